@@ -146,13 +146,13 @@ int clv_img_mng::view_outside()
     const img_shown &page = current();
     const std::string &file = page.file_for_others();
     if (file.empty() || !clv_exists(file.c_str()))
-        return tell_info(lang_get_string("img_mng", "No image available"));
+        return tell_info(lang_get_string("img_mng", "No image available")), 1;
     const std::string ending = ending_of(file),
                       copy = gen_path(
                           {KVN_ENV.path_drx_tmp, "external-viewer" + (ending.empty() ? "" : '.' + ending)});
     clv_unlink(copy.c_str());
     if (clv_copy_file(file.c_str(), copy.c_str()) != 0)
-        return tell_error(lang_get_string("img_mng", "Error copy image file"));
+        return tell_error(lang_get_string("img_mng", "Error copy image file")), 1;
     const std::string viewer = clv_str_trim(kvn_env_get("USER_IMAGE_VIEWER"));
     const int error = viewer.empty() ? open_document(copy.c_str()) : process_start({viewer, copy});
     if (error)
@@ -169,7 +169,7 @@ int clv_img_mng::save_image()
     if (file.empty()) {
         LogPrint(LOG_TIME, "img_mng_save_cb: no image present -> return\n");
         clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: no image present"));
-        return 0;
+        return 1;
     }
     // A name may say folders, too; the file has the page's own.
     std::string name = clv_split_path_file(page.name.name).file;
@@ -180,12 +180,13 @@ int clv_img_mng::save_image()
         self, lang_get_string("toolbar 0", "Save Image As"), kvn_env_get("MY_PICTURES_PATH").c_str(),
         name.c_str(), {{lang_get_string("img_mng", "All files(*.*)"), "*"}}, ending.c_str());
     if (to.empty())
-        return 0;
+        return SIGNAL_GIVEN_UP;
     kvn_env_set(SYM_PATH, "MY_PICTURES_PATH", clv_split_path_file(to).directory.c_str());
     if (clv_copy_file(file.c_str(), to.c_str()) != 0) {
         LogPrint(LOG_TIME, "img_mng_save_cb: ERROR copy image\n");
         if (!is_gone(self))
             clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: copy image"));
+        return 1;
     }
     return 0;
 }
@@ -204,7 +205,9 @@ int clv_img_mng::save_package()
     const std::string to = file_sel_write(
         self, lang_get_string("toolbar 0", "Save Image As"), kvn_env_get("MY_PICTURES_PATH").c_str(),
         name.c_str(), {{lang_get_string("img_mng", "Image zip file(*.img.zip)"), "*.img.zip"}});
-    if (to.empty() || img_package_write(*job, page.slot, to) == 0)
+    if (to.empty())
+        return SIGNAL_GIVEN_UP;
+    if (img_package_write(*job, page.slot, to) == 0)
         return 0;
     if (!is_gone(self))
         tell_error(
@@ -221,7 +224,7 @@ int clv_img_mng::print()
     if (page.image.path.empty())
         return clv_status_msg(self, icon_get("dlg_error"),
                               lang_get_string("img_mng", "ERROR: no image present")),
-               0;
+               1;
     asks = true;
     print_page(self, page.image.path, page.name.name,
                [tell = unless_gone(self, [this](const std::string &error) { tell_error(error.c_str()); })](

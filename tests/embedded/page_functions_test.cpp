@@ -232,6 +232,21 @@ TEST_F(page_functions, pages_can_be_put_by_scripts_and_hotkey_programs)
     EXPECT_EQ(kvn_script_signal_send("signal-img-mng-commit"), 1) << "the page is not there";
 }
 
+TEST_F(page_functions, a_program_that_ends_before_its_commit_leaves_nobody_waiting)
+{
+    const auto is_free = [] { return !(activities() & (ACTIVE_PUTTING | ACTIVE_HOTKEY)); };
+    EXPECT_THAT(run("_ScriptSignalSend('', 'signal-img-mng-begin', '')\n"
+                    "_ScriptSignalSend('', 'signal-img-mng-new-image', 'format=2') error('mine')"),
+                HasSubstr("mine"));
+    EXPECT_TRUE(wait_until(is_free));
+    EXPECT_EQ(signal_hotkey_execute_str("signal \"signal-img-mng-begin\";"), 0);
+    EXPECT_TRUE(wait_until(is_free));
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-begin"), 0);
+    EXPECT_FALSE(is_free()) << "a person may take his time";
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-abort"), 0);
+    EXPECT_EQ(clv_img_mng_images_avail(manager), 3);
+}
+
 TEST_F(page_functions, an_earlier_stop_does_not_reach_them)
 {
     kvn_script_signal_send("signal-stop");
