@@ -2,6 +2,7 @@
 
 #include "config/kvn_cfg.h"
 #include "foundation/clv_file.h"
+#include "platform/file_turn.h"
 
 namespace
 {
@@ -17,6 +18,9 @@ int named_text_save(const named_texts &texts, const char *name, const char *text
 {
     if (!name || !*name || !text || texts.path.empty())
         return 1;
+    const file_turn turn(texts.path); // others keep theirs in the same file
+    if (!turn.is_ours())
+        return 1;
     const auto cfg = kvn_cfg_new(texts.path.c_str(), LOCK_MODE_NONE);
     kvn_cfg_item *group = kvn_cfg_get_add_group(cfg->root, texts.group);
     if (!group || group->type != KVN_CFG_TYP_GROUP)
@@ -31,6 +35,11 @@ int named_text_save(const named_texts &texts, const char *name, const char *text
 
 int named_text_remove(const named_texts &texts, const char *name)
 {
+    if (texts.path.empty())
+        return 1;
+    const file_turn turn(texts.path);
+    if (!turn.is_ours())
+        return 1;
     const auto cfg =
         clv_exists(texts.path.c_str()) ? kvn_cfg_open(texts.path.c_str(), LOCK_MODE_NONE) : nullptr;
     if (!cfg || cfg->read_error)

@@ -13,6 +13,7 @@
 #include "foundation/lang.h"
 #include "platform/data_path.h"
 #include "platform/gui_call.h"
+#include "platform/keep_memory.h"
 #include "platform/process.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -151,6 +152,7 @@ void kvn_gtk_use_icons()
 
 bool kvn_gtk_init(int *argc, char ***argv)
 {
+    keep_memory();
     static bool ready = false;
     if (ready)
         return true;

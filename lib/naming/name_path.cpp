@@ -57,5 +57,7 @@ std::string name_path_part(std::string_view value)
         }
     }
     end_part();
+    if (path.find_first_not_of('/') == path.npos) // it would lead to the folder that holds all
+        std::ranges::replace(path, '/', '_');
     return path;
 }

@@ -6,6 +6,7 @@
 #include "foundation/tool_path.h"
 #include "image/tiff_rows.h"
 #include "image/tiff_source.h"
+#include "job/page_picture.h"
 #include "platform/process.h"
 
 #include <filesystem>
@@ -94,7 +95,7 @@ std::string pdfassemble_compr(const page_file &page, const compr_settings &setti
     LogPrint(0, "pdfassemble: compr=%d resample=%d >%s<\n", settings.compr, settings.resample,
              page.image.c_str());
     const auto [image, turn] = make_plain(page, work);
-    const clv_img_header header = read_page_header(image);
+    const clv_img_header header = page_picture_header(image.image, image.info);
     const words &form = form_of(image.image, header, settings.resample > 0);
     if (form.empty())
         return {};
