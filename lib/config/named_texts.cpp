@@ -2,6 +2,7 @@
 
 #include "config/kvn_cfg.h"
 #include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
 #include "platform/file_turn.h"
 
 namespace
@@ -12,13 +13,15 @@ std::shared_ptr<kvn_cfg> read_file(const named_texts &texts) // null: there is n
     return clv_exists(texts.path.c_str()) ? kvn_cfg_read(texts.path.c_str()) : nullptr;
 }
 
+std::string folder_of(const named_texts &texts) { return clv_split_path_file(texts.path).directory; }
+
 } // namespace
 
 int named_text_save(const named_texts &texts, const char *name, const char *text)
 {
     if (!name || !*name || !text || texts.path.empty())
         return 1;
-    const file_turn turn(texts.path); // others keep theirs in the same file
+    const file_turn turn(folder_of(texts)); // others keep theirs in the same file, or save the whole job
     if (!turn.is_ours())
         return 1;
     const auto cfg = kvn_cfg_new(texts.path.c_str(), LOCK_MODE_NONE);
@@ -37,7 +40,7 @@ int named_text_remove(const named_texts &texts, const char *name)
 {
     if (texts.path.empty())
         return 1;
-    const file_turn turn(texts.path);
+    const file_turn turn(folder_of(texts));
     if (!turn.is_ours())
         return 1;
     const auto cfg =

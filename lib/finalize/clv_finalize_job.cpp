@@ -18,6 +18,7 @@
 #include "foundation/log.h"
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"
+#include "platform/descriptor.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
 #include "users/modes.h"
@@ -27,6 +28,8 @@
 #include <ctime>
 #include <glib.h>
 #include <iterator>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace
 {
@@ -67,12 +70,19 @@ void check_paths(const std::vector<std::string> &paths, const std::string *empti
         refuse(failing.c_str(), FINALIZE_JOB_EDIT);
 }
 
-// Folders do not count: those of other jobs may lie in this one's.
-bool holds_files(const std::string &directory)
+// By the clock of the disk that the files go to: a file server's may be minutes apart from ours.
+std::timespec time_at(std::string directory)
 {
-    return std::ranges::any_of(dir_list(directory.c_str()), [&directory](const std::string &name) {
-        return !name.starts_with('.') && !clv_is_dir(gen_path({directory, name}).c_str());
-    });
+    while (!clv_is_dir(directory.c_str()))
+        directory = clv_split_path_file(directory).directory;
+    std::string name = gen_path({directory, ".korvane-XXXXXX"});
+    const descriptor file(mkstemp(name.data()));
+    struct stat made;
+    if (file.fd >= 0 && unlink(name.c_str()) == 0 && fstat(file.fd, &made) == 0)
+        return made.st_ctim;
+    std::timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    return now;
 }
 
 std::string job_name_of(const std::string &job_files_path)
@@ -150,15 +160,11 @@ private:
             refuse(lang_get_string("finalize", "Error copy global varibles."));
 
         const std::string path = gen_path({job_files_, "num-script"});
-        auto [error, script] =
-            name_init_script(path.c_str(), {.capture_path = request_.capture_path.c_str()});
+        auto [error, script] = name_init_script(
+            path.c_str(), {.capture_path = request_.capture_path.c_str(), .asks_disk = true});
         if (error)
             refuse(lang_get_string("finalize", "Error init name script"));
         script_ = script;
-        std::timespec now;
-        clock_gettime(CLOCK_REALTIME, &now);
-        request_.asked = static_cast<int>(now.tv_sec);
-        request_.asked_nanoseconds = static_cast<int>(now.tv_nsec);
         const bool ask = !no_checks && !merge && !global_prop.no_ask;
         if (ask)
             check_ocr();
@@ -170,6 +176,9 @@ private:
         request_.del_dst_dir = no_checks;
         request_.merge = merge && !no_checks;
         request_.dst_paths = distinct(script_->path_check_list, script_->path_create_list);
+        const std::timespec now = time_at(request_.dst_paths.empty() ? "/" : request_.dst_paths.front());
+        request_.asked = static_cast<int>(now.tv_sec);
+        request_.asked_nanoseconds = static_cast<int>(now.tv_nsec);
         if (ask) {
             check_directories();
             check_files();
@@ -209,10 +218,19 @@ private:
     {
         const std::vector<std::string> all = distinct(script_->path_check_list);
         check_paths(all);
-        std::vector<std::string> existing;
+        // Those in which something may be lost. "Delete" means what earlier jobs have left there; where the
+        // search for it would keep the user waiting, he reads the directories.
+        std::vector<std::string> existing, earlier = finalize_unmarked_files(request_.capture_path, all);
+        unmarked_ = earlier;
+        bool is_complete = true;
+        const auto until = std::chrono::steady_clock::now() + std::chrono::seconds(1);
         for (const std::string &path : all)
             if (clv_exists(path.c_str())) {
-                existing.push_back(path);
+                const finalize_found found = finalize_find(path, request_, until);
+                earlier.insert(earlier.end(), found.earlier.begin(), found.earlier.end());
+                is_complete &= found.is_complete;
+                if (!found.is_complete || found.has_unknown || !found.earlier.empty())
+                    existing.push_back(path);
             } else if (cre_dir(nullptr, path.c_str()) != CRE_DIR_OK) {
                 std::string text = lang_get_string("finalize", "Error create path %IMAGE_PATH%");
                 constexpr std::string_view NAME = "%IMAGE_PATH%";
@@ -220,14 +238,10 @@ private:
                     text.replace(at, NAME.size(), path);
                 refuse(text.c_str());
             }
-        const std::vector<std::string> earlier = earlier_files(existing);
-        std::erase_if(existing, [&earlier](const std::string &path) {
-            return !holds_files(path) && std::ranges::none_of(earlier, [&path](const std::string &file) {
-                return (file + '/').starts_with(path + '/');
-            });
-        });
         if (existing.empty())
             return;
+        std::ranges::sort(earlier);
+        earlier = is_complete ? distinct(earlier) : existing;
         switch (talk.directories_exist ? talk.directories_exist(existing, earlier) : ANSWER_CANCEL) {
         case ANSWER_DELETE: request_.del_dst_dir = !earlier.empty(); break;
         case ANSWER_OVERWRITE: break;
@@ -235,21 +249,6 @@ private:
         case ANSWER_EDIT: throw refused{FINALIZE_JOB_EDIT};
         default: throw refused{FINALIZE_JOB_FAILED};
         }
-    }
-
-    // What "Delete" means. Where the search would keep the user waiting, the directories themselves.
-    std::vector<std::string> earlier_files(const std::vector<std::string> &directories)
-    {
-        const auto until = std::chrono::steady_clock::now() + std::chrono::seconds(1);
-        std::vector<std::string> files = unmarked_ = finalize_unmarked_files(request_.capture_path);
-        for (const std::string &directory : directories) {
-            const auto found = finalize_earlier_files(directory, request_, until);
-            if (!found)
-                return directories;
-            files.insert(files.end(), found->begin(), found->end());
-        }
-        std::ranges::sort(files);
-        return distinct(files);
     }
 
     // "Delete" removes it.

@@ -23,12 +23,14 @@
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_path.h"
+#include "platform/disk_names.h"
 #include "platform/process.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
 #include "scan/file_list.h"
 
 #include <algorithm>
+#include <glib.h>
 #include <unordered_set>
 
 namespace
@@ -260,7 +262,8 @@ private:
         auto [error, script] = name_init_script(path.c_str(),
                                                 {.capture_path = request_.capture_path.c_str(),
                                                  .caller_text = active.empty() ? "default" : active.c_str(),
-                                                 .writes = true},
+                                                 .writes = true,
+                                                 .asks_disk = true},
                                                 [this](const char *text) {
                                                     clv_log_puts(*log_, text);
                                                     said_ = clv_str_trim(clv_str_one_line(text));
@@ -361,7 +364,8 @@ private:
         put(CMD_START, {FINALIZE_LIST});
         if (request_.del_dst_dir && pages_.present > 0) { // no files in exchange for none
             exec("__func_generate_path_check_list__", FINALIZE_ERR_IMAGE_PATH);
-            for (const std::string &file : finalize_unmarked_files(request_.capture_path))
+            for (const std::string &file :
+                 finalize_unmarked_files(request_.capture_path, script_->path_check_list))
                 put(CMD_DELETE_FILE, {file});
             for (const std::string &path : script_->path_check_list) {
                 if (int error = finalize_check_empty_path(path, request_.capture_path))
@@ -565,13 +569,30 @@ private:
     // No file of a job may take the place of another.
     void check_outputs()
     {
+        constexpr size_t LONGEST = 255; // bytes of a name, on any disk
         std::unordered_set<std::string_view> names;
+        std::unordered_set<std::string> in_small_letters;
+        std::optional<bool> minds_case; // the disk
+        const auto is_taken = [&](const std::string &file) {
+            g_autofree char *small = g_utf8_strdown(clv_str_valid(file).c_str(), -1);
+            if (in_small_letters.insert(small).second)
+                return false;
+            if (!minds_case)
+                minds_case = disk_minds_case(image_path_);
+            return !*minds_case;
+        };
         removal_ = "\n";
         for (const std::string &file : script_->file_check_list) {
             if (!name_path_valid(file))
                 fail(FINALIZE_ERR_IMAGE_NAME, "Invalid image name >%s<", file.c_str());
             if (!names.insert(file).second)
                 fail(FINALIZE_ERR_DOUBLE_NAME, "Dublicate filename: >%s<", file.c_str());
+            if (is_taken(file))
+                fail(FINALIZE_ERR_DOUBLE_NAME,
+                     "Dublicate filename, capital and small letters are the same on this disk: >%s<",
+                     file.c_str());
+            if (clv_split_path_file(file).file.size() > LONGEST)
+                fail(FINALIZE_ERR_IMAGE_NAME_LENGTH, "File name to long >%s<", file.c_str());
             if (request_.merge && clv_exists(file.c_str()))
                 fail(FINALIZE_ERR_DOUBLE_NAME, "File >%s< exist", file.c_str());
             check_maker(file);

@@ -284,6 +284,10 @@ int run::run_program(const finalize_call &call)
     }
     if (int error = call.no_dst_check ? 0 : check_outputs(call))
         return error;
+    if (call.log && finalize_lacks_pixels(call.arguments[0], call.log_file)) {
+        clv_log_puts(log_, "a part of the picture is missing\n");
+        return FINALIZE_ERR_PROGRAM;
+    }
     if (call.log && !call.test_regex.empty() &&
         g_regex_match_simple(call.test_regex.c_str(),
                              clv_str_valid(clv_read_file(call.log_file.c_str()).value_or("")).c_str(),

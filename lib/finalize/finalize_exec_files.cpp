@@ -271,8 +271,8 @@ int run::clean_dst_dir(finalize_command &command)
     if (int error = begin(finalize_journal::REMOVE))
         return error;
     journal_.changed(directory);
-    const auto files = finalize_earlier_files(directory, job_.request);
-    for (const std::string &file : *files) {
+    const finalize_found found = finalize_find(directory, job_.request);
+    for (const std::string &file : found.earlier) {
         if (finalize_request_is_older(job_.request, file))
             continue;
         if (unlink(file.c_str()) != 0 && errno != ENOENT)

@@ -474,7 +474,8 @@ int run::start_script()
     const name_job job = {.project = nullptr,
                           .capture_path = job_.capture_path.c_str(),
                           .caller_text = active.empty() ? "default" : active.c_str(),
-                          .writes = true};
+                          .writes = true,
+                          .asks_disk = true};
     auto [error, script] =
         name_init_script(path.c_str(), job, [this](const char *text) { clv_log_puts(log_, text); });
     if (error) {

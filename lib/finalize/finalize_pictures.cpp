@@ -10,15 +10,24 @@
 namespace
 {
 
-constexpr struct {
+struct reader_row {
     const char *program; // how its name begins
     page_reader reader;
-} READERS[] = {
+};
+constexpr reader_row READERS[] = {
     {"tesseract", READS_TEXT},
     {"convert", READS_PICTURES},
     {"magick", READS_PICTURES},
     {"vips", READS_PICTURES},
 };
+
+const reader_row *reader_of(const std::string &program)
+{
+    const std::string name = clv_split_path_file(program).file;
+    const auto row = std::ranges::find_if(
+        READERS, [&](const reader_row &known) { return name.starts_with(known.program); });
+    return row == std::end(READERS) ? nullptr : row;
+}
 
 bool is_pdf(const std::string &path) { return clv_read_img_format(path.c_str()) == IMG_TYPE_PDF; }
 
@@ -27,10 +36,8 @@ bool is_pdf(const std::string &path) { return clv_read_img_format(path.c_str()) 
 finalize_pictures::finalize_pictures(std::vector<std::string> command, const std::string &capture_path)
     : arguments(std::move(command))
 {
-    const std::string program = clv_split_path_file(arguments[0]).file;
-    const auto row =
-        std::ranges::find_if(READERS, [&](const auto &known) { return program.starts_with(known.program); });
-    if (row == std::end(READERS))
+    const reader_row *row = reader_of(arguments[0]);
+    if (!row)
         return;
     const std::string pages = gen_path({capture_path, "images/"});
     // What comes first is read. The same name may follow as that of the result.
@@ -48,6 +55,11 @@ finalize_pictures::finalize_pictures(std::vector<std::string> command, const std
     const std::string copy = gen_path({copy_->path(), "page"});
     if (!copy_->path().empty() && page_picture_write(*picture, info, row->reader, copy))
         *picture = copy; // else the program tells what is wrong
+}
+
+bool finalize_lacks_pixels(const std::string &program, const std::string &log_file)
+{
+    return reader_of(program) && clv_img_tells_damage(clv_read_file(log_file.c_str()).value_or(""));
 }
 
 bool finalize_has_all_pages(const std::vector<std::string> &command, const std::string &output)

@@ -18,6 +18,10 @@ private:
     std::optional<working_folder> copy_;
 };
 
+// Whether such a program has said, in its log, that a part of a picture is missing. It goes on with a grey
+// one.
+bool finalize_lacks_pixels(const std::string &program, const std::string &log_file);
+
 // Whether a document that a program has made holds what went in: all pages of the documents that it joined,
 // or else at least one. Some programs say that all went well, and leave none. True for files that are no PDF.
 bool finalize_has_all_pages(const std::vector<std::string> &command, const std::string &output);

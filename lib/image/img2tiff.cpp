@@ -3,6 +3,7 @@
 #include "foundation/log.h"
 #include "image/clv_img_load.h"
 #include "image/img_pnm.h"
+#include "image/tiff_rows.h"
 #include "image/tiff_tags.h"
 
 #include <bit>
@@ -76,23 +77,40 @@ tiffassemble_result ppm2tiff(img_file &file, TIFF *out)
 
 // ---- kinds of pixels that few programs know ----
 
+namespace
+{
+
+// What was small stays small, and loses nothing more.
+int lossless_compression(const img_file &file, TIFF *source)
+{
+    if (!source)
+        return img_reader_of(file.format) == &jpeg_reader ? COMPRESSION_LZW : COMPRESSION_NONE;
+    const tiff_layout layout = tiff_read_layout(source);
+    return layout.compression == COMPRESSION_NONE || layout.has_predictor() ? layout.compression
+                                                                            : COMPRESSION_LZW;
+}
+
+} // namespace
+
 tiffassemble_result colors2tiff(img_file &file, TIFF *out)
 {
     const std::shared_ptr<clv_img> image = clv_load_image(file.path.c_str()).image;
     if (!image)
         return TIFFASSEMBLE_NO_SOURCE;
+    const bool is_tiff = file.format == IMG_TYPE_TIFF || file.format == IMG_TYPE_TIFF64;
+    const clv_tiff source = is_tiff ? clv_TIFFOpen(file.path.c_str(), "r") : nullptr;
     const int samples = image->bytes_per_pixel();
     tiff_begin_page(out, {.width = image->width,
                           .length = image->height,
                           .samples = samples,
-                          .photometric = samples == 3 ? PHOTOMETRIC_RGB : PHOTOMETRIC_MINISBLACK});
+                          .photometric = samples == 3 ? PHOTOMETRIC_RGB : PHOTOMETRIC_MINISBLACK,
+                          .compression = lossless_compression(file, source.get())});
     const clv_img_header header = clv_img_check_get_wh(file.path.c_str());
     tiff_set_resolution(out, header.x_dpi, header.y_dpi);
-    if (file.format == IMG_TYPE_TIFF || file.format == IMG_TYPE_TIFF64)
-        if (const clv_tiff source = clv_TIFFOpen(file.path.c_str(), "r")) {
-            tiff_copy_texts(source.get(), out);
-            cpTag(source.get(), out, TIFFTAG_ORIENTATION);
-        }
+    if (source) {
+        tiff_copy_texts(source.get(), out);
+        cpTag(source.get(), out, TIFFTAG_ORIENTATION);
+    }
     for (int y = 0; y < image->height; ++y)
         if (TIFFWriteScanline(out, image->row(y), static_cast<uint32_t>(y)) != 1)
             return TIFFASSEMBLE_NO_SOURCE;

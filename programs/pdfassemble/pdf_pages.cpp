@@ -204,14 +204,13 @@ void do_png_image(open_page &in)
 // ---- TIFF ----
 
 // The filter under which a document can have the page's data as it is coded. Nothing: it must be coded anew,
-// since viewers take an image as one strip, without a predictor.
+// since viewers take an image as one strip, without a predictor, and archives none in LZW.
 std::optional<pdf_filter> filter_of(TIFF *tiff, const tiff_layout &layout)
 {
     constexpr struct {
         int compression;
         pdf_filter filter;
-    } FILTERS[] = {
-        {COMPRESSION_CCITTFAX4, PDF_G4}, {COMPRESSION_LZW, PDF_LZW}, {COMPRESSION_DEFLATE, PDF_FLATE}};
+    } FILTERS[] = {{COMPRESSION_CCITTFAX4, PDF_G4}, {COMPRESSION_DEFLATE, PDF_FLATE}};
     if (layout.tiled || layout.separate() || (layout.bits == 16 && !TIFFIsBigEndian(tiff)))
         return {};
     if (layout.compression == COMPRESSION_NONE)

@@ -4,6 +4,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "foundation/tool_path.h"
+#include "image/clv_img_check.h"
 #include "image/tiff_rows.h"
 #include "image/tiff_source.h"
 #include "job/page_picture.h"
@@ -122,9 +123,14 @@ std::string pdfassemble_compr(const page_file &page, const compr_settings &setti
     add(form);
 
     std::error_code missing;
+    const std::string log = work / "compr.log";
+    std::filesystem::remove(log);
     const process_result result =
-        process_run(command, {.directory = work.path(), .log_file = "", .stop = settings.stop});
-    if (!result.ok() || std::filesystem::file_size(target, missing) == 0 || missing)
+        process_run(command, {.directory = work.path(), .log_file = log, .stop = settings.stop});
+    const std::string said = clv_read_file(log.c_str()).value_or("");
+    LogPrint(0, "%s", said.c_str());
+    if (!result.ok() || clv_img_tells_damage(said) || std::filesystem::file_size(target, missing) == 0 ||
+        missing)
         throw std::runtime_error(clv_strdup_printf("ERROR compress %d", result.status));
     return target;
 }

@@ -4,6 +4,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "foundation/meta.h"
 #include "foundation/min_lex.h"
 #include "image/tiffassemble.h"
 #include "job/page_picture.h"
@@ -269,7 +270,7 @@ int main_tiffassemble(int argc, char **argv)
             LogPrint(0, "tiffassemble: ERROR: read xmp file >%s<\n", path.c_str());
             return TIFFASSEMBLE_PAGE_FAILED;
         }
-        job.page.xmp = packet->c_str(); // a zero ends it
+        job.page.xmp = meta_xmp_for(packet->c_str(), "image/tiff"); // a zero ends it
     }
     if (std::string path = find_file(wanted.tag_file, job.capture_dir_tmp, "tag"); !path.empty())
         if (!read_texts(path, job.page))

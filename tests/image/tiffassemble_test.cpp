@@ -229,7 +229,7 @@ TEST_F(tiffassemble_test, every_kind_of_image_file_becomes_a_page)
         {"jpeg", jpeg({}), COMPRESSION_JPEG, PHOTOMETRIC_YCBCR, 8},
         {"jpeg grey", jpeg({.channels = 1}), COMPRESSION_JPEG, PHOTOMETRIC_MINISBLACK, 8},
         {"jpeg progressive", jpeg({.progressive = true}), COMPRESSION_JPEG, PHOTOMETRIC_YCBCR, 8},
-        {"jpeg cmyk", jpeg({.channels = 4}), COMPRESSION_NONE, PHOTOMETRIC_RGB, 8},
+        {"jpeg cmyk", jpeg({.channels = 4}), COMPRESSION_LZW, PHOTOMETRIC_RGB, 8},
         {"tiff cmyk",
          [](const std::string &path) {
              write_tiff(path, {}, {.channels = 4, .photometric = PHOTOMETRIC_SEPARATED});

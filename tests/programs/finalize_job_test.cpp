@@ -271,6 +271,8 @@ TEST_F(finalize_job, a_job_of_any_name_leaves_its_files)
         {"2027/05", "2027/05"},
         {"%s%n", "%s%n"},
         {long_name, long_name},
+        {"Schmidt & Co.", "Schmidt & Co."}, // which other disks refuse: see name_print_test.cpp
+        {"CON", "CON"},
     };
     make_pages(1);
     activate({"image", "pdfassemble"});
@@ -285,6 +287,30 @@ TEST_F(finalize_job, a_job_of_any_name_leaves_its_files)
         EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << name << '\n' << logs();
         for (const std::string &file : {"0001 " + written + ".jpg", "all " + written + ".pdf"})
             EXPECT_TRUE(exists("out/" + written + '/' + file)) << file;
+        std::filesystem::remove_all(home / "out");
+    }
+}
+
+TEST_F(finalize_job, names_made_of_long_values_keep_their_numbers_and_find_room)
+{
+    make_pages(2);
+    activate({"image", "tif"});
+    format("image").name = "%s(job_name) of %s(job_name)-%04d(page_number)";
+    format("tif").name = "%04d(page_number)/%s(job_name)%s(job_name)";
+    build();
+    for (const std::string &name : {std::string(130, 'n'), std::string("/The \"Red\" House")}) {
+        folder.file("job-index", "group \"NameVariables\" { string job_name \"" + lex_esc_str(name) +
+                                     "\" string finalize_path \"" + home / "out" +
+                                     "\" string job_id \"17\" }");
+        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+        EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+        std::vector<std::string> written;
+        for (const auto &file : std::filesystem::recursive_directory_iterator(home / "out"))
+            if (file.is_regular_file())
+                written.push_back(file.path());
+        EXPECT_THAT(written, testing::UnorderedElementsAre(testing::EndsWith("-0001.jpg"),
+                                                           testing::EndsWith("-0002.jpg"),
+                                                           HasSubstr("/0001/"), HasSubstr("/0002/")));
         std::filesystem::remove_all(home / "out");
     }
 }
@@ -561,6 +587,8 @@ TEST_F(finalize_job, only_what_earlier_jobs_of_the_same_name_have_made_is_delete
     home.file("out/Box/Box-0003.jpg", "nobody knows whose");
     finalize_as("Box", 1);
     EXPECT_FALSE(exists("out/Box/Box-0002.jpg"));
+    removexattr((home / "out/Box/Box-0001.jpg").c_str(), "user.korvane");
+    finalize_as("Box of today", 1); // the same job, and another folder
     EXPECT_TRUE(exists("out/Box/Box-0001.jpg") && exists("out/Box/Box-0003.jpg"));
 }
 

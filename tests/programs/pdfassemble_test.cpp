@@ -504,6 +504,9 @@ TEST_F(pdfassemble_program, no_page_is_cut_off_unnoticed)
             EXPECT_EQ(pdfassemble({"-infos", "info", "-outfile", output, "a.jpg", "part"}), eighths < 8)
                 << row.name << eighths;
         }
+        folder.file("part", whole.substr(0, whole.size() / 2)); // the converter has no complaint
+        EXPECT_EQ(pdfassemble({"-infos", "info", "-resample", "50", "-outfile", output, "part"}), 1)
+            << row.name;
     }
 }
 
