@@ -435,6 +435,7 @@ private:
             set("image_name", ""); // that of the page before
         put(CMD_POSITION, {position});
         const size_t files_before = script_->file_check_list.size();
+        files_of_.emplace_back(files_before, page_);
         const name_page page = {.image_pos = position,
                                 .has_split = true,
                                 .split_page = entry.split_page,
@@ -513,6 +514,7 @@ private:
     void write_end()
     {
         page_ = 0;
+        files_of_.emplace_back(script_->file_check_list.size(), page_);
         put(CMD_SRCID, {"null"});
         if (present_ == 0)
             return; // nothing to join
@@ -582,7 +584,12 @@ private:
             return !*minds_case;
         };
         removal_ = "\n";
+        size_t number = 0;
+        auto next = files_of_.begin();
         for (const std::string &file : script_->file_check_list) {
+            for (; next != files_of_.end() && next->first <= number; ++next)
+                page_ = next->second;
+            ++number;
             if (!name_path_valid(file))
                 fail(FINALIZE_ERR_IMAGE_NAME, "Invalid image name >%s<", file.c_str());
             if (!names.insert(file).second)
@@ -618,6 +625,8 @@ private:
     int present_ = 0;            // pages so far
     int page_ = 0;               // the current one, from 1; 0: none
     std::string said_;           // by the script, last
+    // From which place on in the script's list the files are those of which page.
+    std::vector<std::pair<size_t, int>> files_of_;
 };
 
 } // namespace

@@ -344,7 +344,8 @@ int run::create_text_file(finalize_command &command)
         return 0;
     if (int error = load_page())
         return error;
-    if (int error = run_function("__func_text_entry__", {.image_pos = position_ + 1, .images = head_.images}))
+    if (int error =
+            run_function("__func_text_entry__", {.image_pos = page_.position + 1, .images = head_.images}))
         return error;
     const std::string text = script_text("__var_text_entry__");
     return write_text(command, text.empty() ? "Missing text entry in numbering script." : text,
@@ -363,7 +364,8 @@ int run::create_trace_log(finalize_command &command)
         return clv_strdup_printf("__%s_%strace_log_%s__", what, name.c_str(), kind);
     };
     // A function that fails leaves the file empty.
-    const int error = run_function(named("func").c_str(), {.image_pos = position_, .images = head_.images});
+    const int error =
+        run_function(named("func").c_str(), {.image_pos = page_.position, .images = head_.images});
     return write_text(command, error ? "" : script_text(named("var").c_str()) + '\n', FINALIZE_ERR_OPEN_FILE);
 }
 
@@ -375,10 +377,11 @@ int run::exec(finalize_command &command)
         return fail(FINALIZE_ERR_FUNCTION, command, "no naming script");
     if (int error = begin(finalize_journal::CREATE, {command.target}))
         return error;
-    name_exec_script(*script_, command.texts[0].c_str(), {.image_pos = position_, .images = head_.images});
+    name_exec_script(*script_, command.texts[0].c_str(),
+                     {.image_pos = page_.position, .images = head_.images});
     if (int stopped = stop_test())
         return stopped;
-    journal_.changed_around(command.target);
+    journal_.changed_around(command.target, journal_.group_began());
     errno = 0;
     if (script_->error)
         return fail(FINALIZE_ERR_FUNCTION, command, command.texts[0]);

@@ -52,7 +52,6 @@ void clv_img_mng::import_files(const img_import_job &work,
                                const std::vector<img_import_failure> &failed_before, const import_end &ended)
 {
     store_edits();
-    where->expect(activity_program());
     start([work](const std::shared_ptr<img_store> &job,
                  const std::stop_token &stop) { return img_import(job, work, stop); },
           [this, work, failed_before, ended](img_import_result result) {

@@ -355,10 +355,14 @@ void clv_img_mng::follow_job()
     read_zones();
 }
 
-// Before anything is done to the current page: whatever has come is on show. `program`: who is about to.
+// Before each command: whatever has come is on show, and what comes now was asked for. `program`: whose
+// command it is.
 void clv_img_mng::catch_up(unsigned program)
 {
     where->follow(program);
-    if (store && !is_loading && !is_refreshing && (where->has_changed() || where->page() != current().slot))
+    const bool is_behind = where->has_changed() || where->page() != current().slot;
+    if (is_behind && store && !is_loading && !is_refreshing)
         follow_job();
+    if (!(activity() & ACTIVE_WORK))
+        where->expect(program);
 }

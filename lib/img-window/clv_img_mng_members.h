@@ -85,7 +85,7 @@ struct clv_img_mng : status_teller {
     bool leave_current(); // the others stay
     void show_pages(const std::vector<img_shown> &next);
     void show_current(const img_shown &page);
-    void move_keyboard(GtkWidget *focus, GtkWidget *from, GtkWidget *to);
+    void move_keyboard(GtkWidget *focus, int cursor, GtkWidget *from, GtkWidget *to);
     void tell_missing(const std::vector<img_shown> &shown);
     void tell_unknown_fields(int slot);
     void tell_soon(const std::string &text);                 // once the pages are there

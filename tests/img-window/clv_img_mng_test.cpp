@@ -215,6 +215,35 @@ TEST_F(image_manager, a_name_is_stored_with_its_own_page)
     EXPECT_EQ(names, "page,page,page,page,page-Anna,page,page,page-Bea,page,");
 }
 
+// Each of them moves the page on, into another view or block.
+TEST_F(image_manager, a_name_goes_on_while_pages_are_inserted_before_it)
+{
+    const std::string file = folder.file("new.pgm", "P5 2 2 255 aaaa"), name = "ABCDEFG";
+    EXPECT_TRUE(clv_img_mng_set_x_y(manager, 2, 1));
+    clv_img_mng_move_goto(manager, 5);
+    const running scan(ACTIVE_SCAN, store()->paths.capture);
+    gtk_widget_grab_focus(name_entry(5));
+    gtk_editable_set_position(GTK_EDITABLE(name_entry(5)), 2);
+    for (const char letter : name) {
+        press(window, static_cast<guint>(letter));
+        const int pages = clv_img_mng_images_avail(manager);
+        const auto scanner = std::async(std::launch::async, [&] {
+            EXPECT_EQ(img_import(store(), {.files = {file}, .mode = PUT_INSERT, .slot = 2}).pages, 1);
+        });
+        EXPECT_TRUE(wait_until([&] {
+            return scanner.wait_for(std::chrono::seconds(0)) == std::future_status::ready && page_of(5) &&
+                   clv_img_view_get_shown(page_of(5)).pages > pages;
+        }));
+        EXPECT_EQ(focus(), name_entry(5));
+    }
+    EXPECT_EQ(at(), 12);
+    EXPECT_TRUE(clv_img_mng_leave(manager));
+    for (int slot = 1; slot <= 14; ++slot)
+        EXPECT_EQ(img_page_get_texts(*store(), slot).user_name, slot == 5  ? "pa" + name + "ge"
+                                                                : slot > 7 ? "new"
+                                                                           : "page");
+}
+
 TEST_F(image_manager, who_scans_after_a_name_goes_on_in_the_same_field)
 {
     type(name_entry(5), "-An");

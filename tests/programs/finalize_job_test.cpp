@@ -377,10 +377,16 @@ TEST_F(finalize_job, an_error_names_the_page_and_the_value_until_the_job_is_read
     run();
     ASSERT_THAT(told, SizeIs(2));
     EXPECT_THAT(told[1].first, testing::AllOf(HasSubstr("Page 1: "), HasSubstr(">/a\"b<")));
+    format("image").name = "always-the-same";
     build();
     run();
     ASSERT_THAT(told, SizeIs(3));
-    EXPECT_FALSE(told[2].second);
+    EXPECT_THAT(told[2].first, testing::AllOf(HasSubstr("Page 2: "), HasSubstr("always-the-same.jpg")));
+    format("image").name = "%04d(page_number)";
+    build();
+    run();
+    ASSERT_THAT(told, SizeIs(4));
+    EXPECT_FALSE(told[3].second);
 }
 
 TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_for)
