@@ -19,6 +19,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "imgmng/img_zones.h"
 #include "job/page_index.h"
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
@@ -427,6 +428,9 @@ private:
                      position + 1);
             return check_stop(position);
         }
+        // It came while the job waited for its turn.
+        if (entry.flags & ZONES_UNREAD && img_zones_read(capture(("info/" + image + ".vr").c_str())).since)
+            fail(FINALIZE_ERR_UNREAD, "its bar codes and texts are not read yet");
         put(CMD_SRCID, {image});
         if (int error = finalize_set_page(*script_, place_, entry))
             fail(error, "Unable to read info file >%s<", image.c_str());

@@ -9,6 +9,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/joinfiles.h"
+#include "imgmng/img_page.h"
 #include "platform/replace_file.h"
 #include "platform/stop.h"
 #include "scan/file_list_files.h"
@@ -199,13 +200,20 @@ int run::close_list(const finalize_command &command)
     else if (images_)
         known = img_list_record<img_list_head>(file_list_get_head_data(*images_)).trans_count;
     errno = 0;
-    if (known >= 0 && known != head.trans_count)
-        return fail(FINALIZE_ERR_CHANGED, command,
-                    "others have scanned into it or changed it: finalize it again");
-    head.flags |= ABORT_LOCK;
-    return file_list_set_head_data(*list, img_list_data(head).substr(0, data.size()))
-               ? 0
-               : fail(FINALIZE_ERR_LIST_HEAD, command, "the job cannot be closed to others");
+    const auto has_changed = [&] { return known >= 0 && known != img_page_changes(job_.capture_path, head); };
+    const auto set_closed = [&](bool on) {
+        head.flags = on ? head.flags | ABORT_LOCK : head.flags & ~uint32_t{ABORT_LOCK};
+        return file_list_set_head_data(*list, img_list_data(head).substr(0, data.size())) > 0;
+    };
+    if (!has_changed()) {
+        if (!set_closed(true))
+            return fail(FINALIZE_ERR_LIST_HEAD, command, "the job cannot be closed to others");
+        if (!has_changed())
+            return 0;
+        set_closed(false); // somebody was just writing a value
+    }
+    return fail(FINALIZE_ERR_CHANGED, command,
+                "others have scanned into it or changed it: finalize it again");
 }
 
 int run::delete_dir(finalize_command &command)
