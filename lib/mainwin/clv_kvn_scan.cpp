@@ -197,8 +197,12 @@ int clv_kvn::scan(const scan_order &order)
                                  .fills_place_holders = order.fills_place_holders,
                                  .place_holders = order.place_holders,
                                  .max_pages = names ? names->max_images() : 0,
-                                 .ended = [this](scan_to_job_end end) { // after this the window may be gone
-                                     gui_call([this, end] { scan_ended(end); });
+                                 .ended = [this](scan_to_job_end end, size_t pages) {
+                                     gui_call([=, this] { // after this the window may be gone
+                                         if (scan_tool)
+                                             clv_scan_tool_set_taken(scan_tool, pages);
+                                         scan_ended(end);
+                                     });
                                  }});
     scan_begins();
     const int result = scan_start(*engine, request);
