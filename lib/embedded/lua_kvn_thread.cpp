@@ -7,6 +7,7 @@
 #include "foundation/clv_status_flag.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
+#include "platform/run_work.h"
 #include "platform/worker.h"
 #include "scanner/drx_encode.h"
 #include "script/script_signal.h"
@@ -166,7 +167,8 @@ lua_start lua_kvn_thread_exec(lua_kvn_thread &runner, const char *function,
         start_thread([its, active = std::make_shared<running>(ACTIVE_LUA), ended = std::move(ended),
                       gone = runner.gone.get_token(),
                       name = function ? std::optional<std::string>(function) : std::nullopt]() mutable {
-            const std::string error = its->run(name);
+            std::string error = "unknown"; // where it has thrown
+            run_work([&] { error = its->run(name); });
             active = nullptr;
             if (!error.empty())
                 tell(error);

@@ -72,6 +72,7 @@ enum finalize_err : int {
     FINALIZE_ERR_NO_FILE = 107,
     FINALIZE_ERR_NOTHING = 108, // the job has pages, and makes nothing of them
     FINALIZE_ERR_CHANGED = 109, // others have brought pages since: the job stays
+    FINALIZE_ERR_UNEXPECTED = 110,
 };
 
 // The translated sentence for the user. It lives as long as the language table.

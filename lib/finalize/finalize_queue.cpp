@@ -9,6 +9,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
@@ -98,7 +99,7 @@ finalize_queue::finalize_queue(finalize_queue_events events)
     : events_(std::move(events)),
       start_auto_(global_prop.start_finalize_auto),
       mailbox_(std::make_shared<mailbox>()),
-      requests_(KVN_ENV.path_drx_finalize, [this] { update(); })
+      requests_(KVN_ENV.path_drx_finalize, ".finalize-new", [this] { update(); })
 {
     mailbox_->queue = this;
     read_properties();
@@ -127,13 +128,22 @@ finalize_queue::~finalize_queue()
 
 // ---- the list ----
 
-// False: another program's queue works.
-bool finalize_queue::open()
+// Empty, or for the user: why this queue does not work now.
+std::string finalize_queue::open()
 {
     if (lock_.held())
-        return true;
-    if (lock_.take(gen_path({KVN_ENV.path_drx_finalize, "queue-lock"})) != file_lock::LOCKED)
-        return false;
+        return {};
+    switch (lock_.take(gen_path({KVN_ENV.path_drx_finalize, "queue-lock"}))) {
+    case file_lock::LOCKED: break;
+    case file_lock::HELD_BY_ANOTHER:
+        return lang_get_string("finalize", "INFO: Another program finalizes the jobs.");
+    default: {
+        const std::string reason = strerror(errno), trouble = disk_trouble(KVN_ENV.path_drx_finalize);
+        return trouble.empty()
+                   ? lang_get_string("finalize", "ERROR: open finalize job list.") + (' ' + reason)
+                   : trouble;
+    }
+    }
     removal_.start();
     rows_.clear();
     if (finalize_queue_read(rows_) != 0)
@@ -145,7 +155,7 @@ bool finalize_queue::open()
             if (!find(job_id))
                 add(job_id, state.status);
     list_changed();
-    return true;
+    return {};
 }
 
 const finalize_row *finalize_queue::find(const std::string &job_id) const
@@ -217,11 +227,12 @@ void finalize_queue::tell(const char *text, bool is_error) const
 void finalize_queue::update()
 {
     apply_reports();
-    if (!open()) {
-        if (!std::exchange(has_told_to_wait_, true)) // or the empty list would look as if nothing were to do
-            tell(lang_get_string("finalize", "INFO: Another program finalizes the jobs."), false);
+    if (const std::string why = open(); !why.empty()) {
+        if (std::exchange(waits_for_, why) != why) // or the empty list would look as if nothing were to do
+            tell(why.c_str(), false);
         return;
     }
+    waits_for_.clear();
     bool is_changed = false;
     for (const std::string &job_id : finalize_marker_jobs(MARKER_MODIFIED))
         if (finalize_row *row = row_of(job_id); row && row->status != FINALIZE_STATUS_MODIFIED) {

@@ -342,7 +342,9 @@ img_import_result img_import(const std::shared_ptr<img_store> &store, const img_
         };
         const int before = run.result.pages;
         run.result.files = i + 1;
-        const bool added = run.add(file);
+        bool added = run.add(file);
+        while (!added && run.result.pages == before && store->comes_back(stop))
+            added = run.add(file);
         if (added && job.move)
             clv_unlink(file.c_str());
         if (!added && !stop.stop_requested())

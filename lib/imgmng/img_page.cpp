@@ -2,13 +2,13 @@
 
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_text.h"
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "imgmng/img_transaction.h"
 #include "platform/file_turn.h"
 #include "scan/img_msg.h"
+#include "scan/page_folder.h"
 #include "scan/usr_msg.h"
 
 #include <charconv>
@@ -36,7 +36,7 @@ int write(const std::string &file, const std::vector<std::pair<std::string, std:
 {
     if (file.empty())
         return 1;
-    cre_dir(nullptr, clv_split_path_file(file).directory.c_str());
+    make_page_folder(file);
     const file_turn turn(file); // threads that look after the job write there, too
     const auto cfg = kvn_cfg_new(file.c_str(), LOCK_MODE_NONE);
     if (!cfg || cfg->read_error)

@@ -97,8 +97,8 @@ public:
 
     void end()
     {
-        if (end_ == SCAN_TO_JOB_DONE && target_.store->is_given_up()) // its files went while they came
-            end_ = SCAN_TO_JOB_GIVEN_UP;
+        if (end_ == SCAN_TO_JOB_DONE) // its files may have gone while they came
+            end_ = scan_to_job_trouble(*target_.store, SCAN_TO_JOB_DONE);
         for (const scanned_page &page : pages_) // of a sheet that broke off; they would only fill the disk
             for (const img_put &file : page) {
                 clv_unlink(file.file.c_str());
@@ -157,7 +157,7 @@ private:
 
     int not_stored()
     {
-        end_ = target_.store->is_given_up() ? SCAN_TO_JOB_GIVEN_UP : SCAN_TO_JOB_NOT_STORED;
+        end_ = scan_to_job_trouble(*target_.store, SCAN_TO_JOB_NOT_STORED);
         return 1;
     }
 
@@ -174,6 +174,11 @@ private:
 };
 
 } // namespace
+
+scan_to_job_end scan_to_job_trouble(const img_store &store, scan_to_job_end otherwise)
+{
+    return store.is_away() ? SCAN_TO_JOB_AWAY : store.is_given_up() ? SCAN_TO_JOB_GIVEN_UP : otherwise;
+}
 
 int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target)
 {

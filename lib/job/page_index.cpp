@@ -2,7 +2,6 @@
 
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_text.h"
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
@@ -13,6 +12,7 @@
 #include "platform/replace_file.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
+#include "scan/page_folder.h"
 
 #include <algorithm>
 #include <utility>
@@ -151,7 +151,7 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
     }
     // After a power failure they are worked out again.
     const replace_unsynced unsynced;
-    cre_dir(nullptr, clv_split_path_file(path).directory.c_str());
+    make_page_folder(path);
     if (replace_file(path.c_str(), now, 0666, REPLACE_PROTECTED) != REPLACE_OK)
         LogPrint(LOG_TIME, "file_list_nth_func: ERROR write >%s<\n", path.c_str());
     return true;

@@ -136,7 +136,7 @@ int clv_kvn::take_quick_scan()
         const size_t taken =
             scan_to_job_put(store, where, pages, [&all](size_t page) { pad_record_end(all[page].record); });
         if (taken < pages.size())
-            end = store->is_given_up() ? SCAN_TO_JOB_GIVEN_UP : SCAN_TO_JOB_NOT_STORED;
+            end = scan_to_job_trouble(*store, SCAN_TO_JOB_NOT_STORED);
         return taken;
     });
     active = {};
