@@ -228,9 +228,10 @@ bool import_run::add_tiff(const std::string &file)
     const std::string name = clv_del_file_ext(clv_split_path_file(file).file);
     const int all = static_cast<int>(tiff_other_pages(source.get())) + 1;
     int number = 0;
+    bool is_last = false;
     if (all > 1)
         progress(number, all);
-    for (bool is_last = false; !is_last;) {
+    const auto add_some = [&] {
         const auto pages = begin();
         if (!pages)
             return false;
@@ -252,8 +253,17 @@ bool import_run::add_tiff(const std::string &file)
             ++count;
             is_last = TIFFLastDirectory(source.get());
         }
-        if ((count > 0 && !finish(*pages, count)) || !is_whole)
-            return false;
+        return (count == 0 || finish(*pages, count)) && is_whole;
+    };
+    while (!is_last) {
+        const int before = result.pages, first = number;
+        if (!add_some()) {
+            if (result.pages > before || !store_->comes_back(stop_))
+                return false;
+            is_last = false;
+            number = first;
+            TIFFSetDirectory(source.get(), static_cast<tdir_t>(std::max(first - 1, 0)));
+        }
         if (all > 1)
             progress(number, all);
     }
