@@ -5,9 +5,11 @@
 #include "imgmng/img_import.h"
 #include "imgmng/img_names.h"
 #include "imgmng/virtual_rescan.h"
+#include "platform/keep_memory.h"
 #include "platform/process.h"
 
 #include <benchmark/benchmark.h>
+#include <unistd.h>
 
 // The pages of a job on disk, beside what copies the same files and waits for the disk.
 
@@ -130,25 +132,78 @@ const fax_file &fax()
     return file;
 }
 
+// 1,000 small JPEG files in a folder.
+const std::vector<std::string> &small_files()
+{
+    static const a4_pages pages;
+    static const std::vector<std::string> files = [] {
+        std::vector<std::string> names;
+        const std::string small = pages.folder / "small.jpg";
+        if (!process_run({"convert", pages.jpeg, "-resize", "20%", small}).ok())
+            abort();
+        for (int i = 0; i < FAX_PAGES; ++i) {
+            names.push_back(pages.folder / ("scan-" + std::to_string(10000 + i) + ".jpg"));
+            std::filesystem::copy_file(small, names.back());
+        }
+        return names;
+    }();
+    return files;
+}
+
+// From the user's click until the pages are on the disk; what was written before is there already, and what
+// is removed behind it costs nobody's time.
+void wait_for_pages(benchmark::State &state, const std::function<bool(const std::string &folder)> &bring)
+{
+    keep_memory(); // as every program with windows does
+    for (auto _ : state) {
+        state.PauseTiming();
+        {
+            const temp_folder folder;
+            sync();
+            state.ResumeTiming();
+            if (!bring(folder.path()))
+                abort();
+            state.PauseTiming();
+        }
+        state.ResumeTiming();
+    }
+}
+
+bool import_all(const std::string &folder, const std::vector<std::string> &files)
+{
+    return img_import(img_store_open(folder + "/job").store, {.files = files}).pages == FAX_PAGES;
+}
+
 void import_1000_fax_pages(benchmark::State &state)
 {
     const std::string &file = fax().all;
-    for (auto _ : state) {
-        const temp_folder folder;
-        if (img_import(img_store_open(folder / "job").store, {.files = {file}}).pages != FAX_PAGES)
-            abort();
-    }
+    wait_for_pages(state, [&](const std::string &folder) { return import_all(folder, {file}); });
 }
 
 void split_1000_fax_pages_and_sync(benchmark::State &state)
 {
     const std::string &file = fax().all;
-    for (auto _ : state) {
-        const temp_folder folder;
-        if (!process_run({"tiffsplit", file}, {folder.path(), ""}).ok() ||
-            !process_run({"sync", "-f", folder.path()}, {"", ""}).ok())
-            abort();
-    }
+    wait_for_pages(state, [&](const std::string &folder) {
+        return process_run({"tiffsplit", file}, {folder, ""}).ok() &&
+               process_run({"sync", "-f", folder}, {"", ""}).ok();
+    });
+}
+
+void import_1000_small_files(benchmark::State &state)
+{
+    const std::vector<std::string> &files = small_files();
+    wait_for_pages(state, [&](const std::string &folder) { return import_all(folder, files); });
+}
+
+void copy_1000_small_files_and_sync(benchmark::State &state)
+{
+    std::vector<std::string> command = {"cp"};
+    command.insert(command.end(), small_files().begin(), small_files().end());
+    wait_for_pages(state, [&](const std::string &folder) {
+        std::vector<std::string> all = command;
+        all.push_back(folder);
+        return process_run(all, {"", ""}).ok() && process_run({"sync", "-f", folder}, {"", ""}).ok();
+    });
 }
 
 // A job whose pages have index values, of which one goes on from page to page.
@@ -252,5 +307,7 @@ BENCHMARK_CAPTURE(insert_a_page_with_index_values, behind_50000, 50000, true, fa
 BENCHMARK_CAPTURE(insert_a_page_with_index_values, into_10000_and_back, 10000, false, true)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
-BENCHMARK(split_1000_fax_pages_and_sync)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
-BENCHMARK(import_1000_fax_pages)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
+BENCHMARK(split_1000_fax_pages_and_sync)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
+BENCHMARK(import_1000_fax_pages)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
+BENCHMARK(copy_1000_small_files_and_sync)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
+BENCHMARK(import_1000_small_files)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);

@@ -11,6 +11,8 @@
 namespace
 {
 
+constexpr unsigned PROGRAMS = unsigned{ACTIVE_HOTKEY} | ACTIVE_LUA;
+
 struct work {
     unsigned kind;
     std::string job;
@@ -20,6 +22,7 @@ struct work {
 struct register_of_works {
     std::mutex mutex; // of the works
     std::vector<work> works;
+    unsigned programs = 0; // that have begun
 
     std::mutex waiting; // held while somebody looks whether he may go on
     std::condition_variable_any changed;
@@ -65,7 +68,10 @@ void change(const std::function<void(std::vector<work> &works)> &how)
 
 running::running(activity_kind kind, std::string job) : kind_(kind), job_(std::move(job))
 {
-    change([this](std::vector<work> &works) { works.push_back({kind_, job_}); });
+    change([this](std::vector<work> &works) {
+        works.push_back({kind_, job_});
+        all().programs += kind_ & PROGRAMS ? 1 : 0;
+    });
 }
 
 running::running(running &&other) noexcept : kind_(std::exchange(other.kind_, 0)), job_(std::move(other.job_))
@@ -114,6 +120,12 @@ unsigned activities_ending()
     for (const work &each : all().works)
         (each.is_ending ? ending : going_on) |= each.kind;
     return ending & ~going_on;
+}
+
+unsigned activity_program()
+{
+    std::lock_guard lock(all().mutex);
+    return kinds_of(all().works, {}) & PROGRAMS ? all().programs : 0;
 }
 
 std::string activity_refusal(unsigned beside)

@@ -54,6 +54,8 @@ private:
 unsigned activities(const std::string &job = {});
 // Of these, what has been stopped and is about to end.
 unsigned activities_ending();
+// The hotkey program or script that runs, by a number that no other one gets; 0: none does.
+unsigned activity_program();
 // Why not now, for the user, in his language. `beside`: the kinds that do not matter. Empty: go on.
 std::string activity_refusal(unsigned beside);
 

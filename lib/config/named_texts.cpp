@@ -2,6 +2,8 @@
 
 #include "config/kvn_cfg.h"
 #include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "platform/file_turn.h"
 
 namespace
 {
@@ -11,11 +13,16 @@ std::shared_ptr<kvn_cfg> read_file(const named_texts &texts) // null: there is n
     return clv_exists(texts.path.c_str()) ? kvn_cfg_read(texts.path.c_str()) : nullptr;
 }
 
+std::string folder_of(const named_texts &texts) { return clv_split_path_file(texts.path).directory; }
+
 } // namespace
 
 int named_text_save(const named_texts &texts, const char *name, const char *text)
 {
     if (!name || !*name || !text || texts.path.empty())
+        return 1;
+    const file_turn turn(folder_of(texts)); // others keep theirs in the same file, or save the whole job
+    if (!turn.is_ours())
         return 1;
     const auto cfg = kvn_cfg_new(texts.path.c_str(), LOCK_MODE_NONE);
     kvn_cfg_item *group = kvn_cfg_get_add_group(cfg->root, texts.group);
@@ -31,6 +38,11 @@ int named_text_save(const named_texts &texts, const char *name, const char *text
 
 int named_text_remove(const named_texts &texts, const char *name)
 {
+    if (texts.path.empty())
+        return 1;
+    const file_turn turn(folder_of(texts));
+    if (!turn.is_ours())
+        return 1;
     const auto cfg =
         clv_exists(texts.path.c_str()) ? kvn_cfg_open(texts.path.c_str(), LOCK_MODE_NONE) : nullptr;
     if (!cfg || cfg->read_error)

@@ -15,6 +15,7 @@ struct clv_select_name {
     void build(GtkWidget *self, const char *caption);
     GtkWidget *combo = nullptr, *entry = nullptr, *ok = nullptr;
     std::vector<std::string> names; // of the list, for comparing
+    std::function<std::vector<std::string>()> taken_now;
     bool select_only = false;
     std::shared_ptr<void> data;
 };
@@ -50,13 +51,16 @@ void clv_select_name::build(GtkWidget *self, const char *caption)
     combo = clv_dialog_add_combo_box(self, nullptr, caption);
     entry = clv_dialog_add_entry(self, nullptr, "");
     gtk_widget_set_size_request(combo, dialog_get_entry_x_size(), -1);
-    ok = clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Select"), nullptr, [self] {
+    ok = clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Select"), nullptr, [this, self] {
         const auto agrees = [self] {
             const std::string question =
                 clv_strdup_printf(lang_get_string_fmt("common", "Overwrite %s? What it holds now is lost."),
                                   clv_select_name_get_name(self).c_str());
             return clv_status_yes_no(self, icon_get("dlg_ask"), question.c_str()) == ANSWER_YES;
         };
+        if (taken_now)
+            for (const std::string &name : taken_now())
+                names.push_back(for_comparing(name));
         if (!is_overwritten(self) || agrees())
             clv_dialog_quit(self, 0);
     });
@@ -90,12 +94,14 @@ GtkWidget *clv_select_name_new(const char *type, const char *caption)
     return dialog;
 }
 
-void clv_select_name_set_list(GtkWidget *dialog, std::vector<clv_combo_row> rows, bool select_only)
+void clv_select_name_set_list(GtkWidget *dialog, std::vector<clv_combo_row> rows, bool select_only,
+                              std::function<std::vector<std::string>()> now)
 {
     clv_select_name &self = self_of(dialog);
     self.select_only = select_only;
     self.data = nullptr;
     self.names.clear();
+    self.taken_now = std::move(now);
     clv_dialog_combo_clr(self.combo);
     for (clv_combo_row &row : rows) {
         if (!row.string.empty()) // that one stands for a new name

@@ -15,6 +15,7 @@
 #include "foundation/log.h"
 #include "platform/data_path.h"
 #include "platform/gui_call.h"
+#include "platform/keep_memory.h"
 #include "platform/process.h"
 #include "platform/replace_file.h"
 #include "platform/run_work.h"
@@ -192,6 +193,7 @@ void kvn_gtk_use_icons()
 
 bool kvn_gtk_init(int *argc, char ***argv)
 {
+    keep_memory();
     static bool ready = false;
     if (ready)
         return true;

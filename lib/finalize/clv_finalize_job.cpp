@@ -7,6 +7,7 @@
 #include "config/user_talk.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_err.h"
+#include "finalize/finalize_maker.h"
 #include "finalize/finalize_marker.h"
 #include "finalize/finalize_path.h"
 #include "foundation/clv_dir.h"
@@ -22,8 +23,10 @@
 #include "users/modes.h"
 
 #include <algorithm>
+#include <chrono>
 #include <ctime>
 #include <glib.h>
+#include <iterator>
 
 namespace
 {
@@ -62,6 +65,14 @@ void check_paths(const std::vector<std::string> &paths, const std::string *empti
             failing += std::string(finalize_err_str(error)) + ": " + path + "\n";
     if (!failing.empty())
         refuse(failing.c_str(), FINALIZE_JOB_EDIT);
+}
+
+// Folders do not count: those of other jobs may lie in this one's.
+bool holds_files(const std::string &directory)
+{
+    return std::ranges::any_of(dir_list(directory.c_str()), [&directory](const std::string &name) {
+        return !name.starts_with('.') && !clv_is_dir(gen_path({directory, name}).c_str());
+    });
 }
 
 std::string job_name_of(const std::string &job_files_path)
@@ -139,8 +150,8 @@ private:
             refuse(lang_get_string("finalize", "Error copy global varibles."));
 
         const std::string path = gen_path({job_files_, "num-script"});
-        auto [error, script] =
-            name_init_script(path.c_str(), {.capture_path = request_.capture_path.c_str()});
+        auto [error, script] = name_init_script(
+            path.c_str(), {.capture_path = request_.capture_path.c_str(), .asks_disk = true});
         if (error)
             refuse(lang_get_string("finalize", "Error init name script"));
         script_ = script;
@@ -209,15 +220,43 @@ private:
                     text.replace(at, NAME.size(), path);
                 refuse(text.c_str());
             }
+        const std::vector<std::string> earlier = earlier_files(existing);
+        std::erase_if(existing, [&earlier](const std::string &path) {
+            return !holds_files(path) && std::ranges::none_of(earlier, [&path](const std::string &file) {
+                return (file + '/').starts_with(path + '/');
+            });
+        });
         if (existing.empty())
             return;
-        switch (talk.directories_exist ? talk.directories_exist(existing) : ANSWER_CANCEL) {
-        case ANSWER_DELETE: request_.del_dst_dir = true; break;
+        switch (talk.directories_exist ? talk.directories_exist(existing, earlier) : ANSWER_CANCEL) {
+        case ANSWER_DELETE: request_.del_dst_dir = !earlier.empty(); break;
         case ANSWER_OVERWRITE: break;
         case ANSWER_MERGE: request_.merge = true; break;
         case ANSWER_EDIT: throw refused{FINALIZE_JOB_EDIT};
         default: throw refused{FINALIZE_JOB_FAILED};
         }
+    }
+
+    // What "Delete" means. Where the search would keep the user waiting, the directories themselves.
+    std::vector<std::string> earlier_files(const std::vector<std::string> &directories)
+    {
+        const auto until = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+        std::vector<std::string> files = unmarked_ = finalize_unmarked_files(request_.capture_path);
+        for (const std::string &directory : directories) {
+            const auto found = finalize_earlier_files(directory, request_, until);
+            if (!found)
+                return directories;
+            files.insert(files.end(), found->begin(), found->end());
+        }
+        std::ranges::sort(files);
+        return distinct(files);
+    }
+
+    // "Delete" removes it.
+    bool goes(const std::string &file) const
+    {
+        return request_.del_dst_dir && (finalize_maker_of(file, request_) == MAKER_NAMED ||
+                                        std::ranges::find(unmarked_, file) != unmarked_.end());
     }
 
     void check_files()
@@ -227,18 +266,22 @@ private:
             if (clv_exists(path.c_str()))
                 existing.push_back(path);
         check_paths(existing);
-        if (request_.del_dst_dir) // the user has just said so of those in the directories
-            std::erase_if(existing, [this](const std::string &path) {
-                return std::ranges::any_of(script_->path_check_list, [&path](const std::string &directory) {
-                    return path.starts_with(directory + '/');
-                });
-            });
+        std::erase_if(existing, [this](const std::string &path) { return goes(path); });
         if (existing.empty())
             return;
-        switch (talk.files_exist ? talk.files_exist(existing, request_.merge) : ANSWER_CANCEL) {
-        case ANSWER_OVERWRITE: break;
-        case ANSWER_EDIT: throw refused{FINALIZE_JOB_EDIT};
+        std::vector<std::string> others;
+        std::ranges::copy_if(existing, std::back_inserter(others), [this](const std::string &path) {
+            return finalize_maker_of(path, request_) == MAKER_ANOTHER;
+        });
+        const bool stay = request_.merge || !others.empty();
+        switch (talk.files_exist ? talk.files_exist(others.empty() ? existing : others, stay)
+                                 : ANSWER_CANCEL) {
+        case ANSWER_OVERWRITE:
+            if (!stay)
+                break;
+            [[fallthrough]];
         default: throw refused{FINALIZE_JOB_FAILED};
+        case ANSWER_EDIT: throw refused{FINALIZE_JOB_EDIT};
         }
     }
 
@@ -283,6 +326,7 @@ private:
     finalize_job_request request_;
     std::string job_files_;
     std::shared_ptr<name_script> script_;
+    std::vector<std::string> unmarked_; // see finalize_unmarked_files
 };
 
 bool allowed(bool is)

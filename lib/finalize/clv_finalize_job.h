@@ -17,7 +17,7 @@ enum finalize_job_result {
     FINALIZE_JOB_EDIT = 9,    // the job's paths have to be changed first
 };
 
-// `no_checks`: nothing is asked, and the directories that the job writes to are emptied.
+// `no_checks`: nothing is asked, and what earlier jobs of this name have made goes.
 int clv_finalize_job(const char *job_file, int flags, bool no_checks);
 int clv_finalize_marked_images(const char *job_file, int flags, bool no_checks);
 int clv_finalize_marked_images_normal(const char *job_file, int flags, bool no_checks);
@@ -32,10 +32,14 @@ std::string clv_delete_job_question(const std::vector<job_row> &jobs); // by nam
 // What windows answer. Without them, whatever is in the way ends the request.
 enum finalize_answer { ANSWER_CANCEL, ANSWER_DELETE, ANSWER_OVERWRITE, ANSWER_MERGE, ANSWER_EDIT };
 struct finalize_talk {
-    std::function<finalize_answer(const std::vector<std::string> &paths)> directories_exist; // any answer
-    // Overwrite, edit or cancel; `merge`: the directories are kept as they are, so that nothing is
-    // overwritten.
-    std::function<finalize_answer(const std::vector<std::string> &paths, bool merge)> files_exist;
+    // Any answer. `earlier`: what "Delete" removes, the files of earlier jobs of this name, or the
+    // directories that may hold such; with none of them it is no answer.
+    std::function<finalize_answer(const std::vector<std::string> &paths,
+                                  const std::vector<std::string> &earlier)>
+        directories_exist;
+    // Overwrite, edit or cancel; `stay`: they are not overwritten, since another job has made them, or the
+    // directories are to be kept as they are.
+    std::function<finalize_answer(const std::vector<std::string> &paths, bool stay)> files_exist;
     // Shows the settings for signing, in that file, and stores them. False: cancelled.
     std::function<bool(const std::string &settings_file)> signing;
     // Something that text recognition needs is missing, and the user has been told. `pages`: for files of

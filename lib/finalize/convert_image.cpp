@@ -7,6 +7,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "image/magick.h"
+#include "job/page_picture.h"
 #include "platform/replace_file.h"
 
 #include <filesystem>
@@ -308,6 +309,11 @@ void write_image_info(const job &wanted)
     keys.set("dpi_unit", convert_image_get_dpi_unit_str(MagickGetImageUnits(page)));
     double x = 0, y = 0;
     magick_check(image, MagickGetImageResolution(page, &x, &y));
+    if (x < 1 || y < 1) { // a kind of file that cannot tell
+        const clv_img_header known = page_picture_header(wanted.input(), wanted.info_file);
+        x = known.x_dpi;
+        y = known.y_dpi;
+    }
     keys.set("dpi", clv_ftoa(x, 0));
     keys.set("dpi_x", clv_ftoa(x, 0));
     keys.set("dpi_y", clv_ftoa(y, 0));

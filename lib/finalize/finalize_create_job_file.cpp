@@ -9,6 +9,7 @@
 #include "finalize/finalize_exec.h"
 #include "finalize/finalize_infos.h"
 #include "finalize/finalize_job_request.h"
+#include "finalize/finalize_maker.h"
 #include "finalize/finalize_marker.h"
 #include "finalize/finalize_pages.h"
 #include "finalize/finalize_path.h"
@@ -22,12 +23,14 @@
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_path.h"
+#include "platform/disk_names.h"
 #include "platform/process.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
 #include "scan/file_list.h"
 
 #include <algorithm>
+#include <glib.h>
 #include <unordered_set>
 
 namespace
@@ -154,8 +157,9 @@ private:
             written.push_back(gen_path({work_dir_, file}));
         if (!sync_files(written))
             fail(FINALIZE_ERR_OPEN_CMD, "Unable to write ->%s<-", temporary_.c_str());
-        if (request_.mode != DELETE_ONLY && replace_file(removal_file().c_str(), removal_) != REPLACE_OK)
-            fail(FINALIZE_ERR_OPEN_CMD, "Unable to write ->%s<-", removal_file().c_str());
+        const std::string removal = finalize_removal_file(request_.capture_path);
+        if (request_.mode != DELETE_ONLY && replace_file(removal.c_str(), removal_) != REPLACE_OK)
+            fail(FINALIZE_ERR_OPEN_CMD, "Unable to write ->%s<-", removal.c_str());
         if (rename(temporary_.c_str(), command_file_.c_str()) != 0)
             fail(FINALIZE_ERR_RENAME, "rename >%s<>%s<", temporary_.c_str(), command_file_.c_str());
         sync_files({command_file_});
@@ -258,7 +262,8 @@ private:
         auto [error, script] = name_init_script(path.c_str(),
                                                 {.capture_path = request_.capture_path.c_str(),
                                                  .caller_text = active.empty() ? "default" : active.c_str(),
-                                                 .writes = true},
+                                                 .writes = true,
+                                                 .asks_disk = true},
                                                 [this](const char *text) {
                                                     clv_log_puts(*log_, text);
                                                     said_ = clv_str_trim(clv_str_one_line(text));
@@ -331,7 +336,7 @@ private:
         with_batch_ = !head.batch_file.empty();
         put(finalize_write_head(head));
         if (request_.delete_previous)
-            put(clv_read_file(removal_file().c_str()).value_or(""));
+            put(clv_read_file(finalize_removal_file(request_.capture_path).c_str()).value_or(""));
     }
 
     std::string open_trace_log()
@@ -359,11 +364,11 @@ private:
         put(CMD_START, {FINALIZE_LIST});
         if (request_.del_dst_dir && pages_.present > 0) { // no files in exchange for none
             exec("__func_generate_path_check_list__", FINALIZE_ERR_IMAGE_PATH);
+            for (const std::string &file : finalize_unmarked_files(request_.capture_path))
+                put(CMD_DELETE_FILE, {file});
             for (const std::string &path : script_->path_check_list) {
                 if (int error = finalize_check_empty_path(path, request_.capture_path))
                     fail(error, "Not a directory to empty >%s<", path.c_str());
-                for (const std::string &file : dir_list_rec(path.c_str()))
-                    check_age(gen_path({path, file}));
                 put(CMD_CLEAN_DST_DIR, {path});
             }
             script_->file_check_list.clear(); // the files of all pages come now
@@ -372,7 +377,6 @@ private:
 
     void write_pages()
     {
-        shared_files_ = script_->file_check_list.size();
         if (script_->has_page_indexe) {
             page_index values(*script_);
             file_list_set_nth_func(
@@ -536,6 +540,7 @@ private:
 
     void write_trace_log()
     {
+        check_maker(trace_->file());
         cre_dir(nullptr, clv_split_path_file(trace_->list_file()).directory.c_str());
         if (replace_file(trace_->list_file().c_str(), trace_->list()) != REPLACE_OK)
             fail(FINALIZE_ERR_OPEN_FILE, "Unable to write ->%s<-", trace_->list_file().c_str());
@@ -550,9 +555,12 @@ private:
             put(CMD_COPY_DIR, {gen_path({KVN_ENV.path_drx_add_ons, directory}), trace_path_});
     }
 
-    // Another job may have written it while this one waited, and have deleted its pages since.
-    void check_age(const std::string &file)
+    // Another job may have written it, perhaps while this one waited, and have deleted its pages since.
+    void check_maker(const std::string &file)
     {
+        if (finalize_maker_of(file, request_) == MAKER_ANOTHER)
+            fail(FINALIZE_ERR_DOUBLE_NAME, "The job >%s< has made the file >%s<",
+                 finalize_maker_name(file).c_str(), file.c_str());
         if (finalize_request_is_older(request_, file))
             fail(FINALIZE_ERR_DOUBLE_NAME, "File >%s< exist since the job was asked for", file.c_str());
     }
@@ -560,26 +568,38 @@ private:
     // No file of a job may take the place of another.
     void check_outputs()
     {
+        constexpr size_t LONGEST = 255; // bytes of a name, on any disk
         std::unordered_set<std::string_view> names;
+        std::unordered_set<std::string> in_small_letters;
+        std::optional<bool> minds_case; // the disk
+        const auto is_taken = [&](const std::string &file) {
+            g_autofree char *small = g_utf8_strdown(clv_str_valid(file).c_str(), -1);
+            if (in_small_letters.insert(small).second)
+                return false;
+            if (!minds_case)
+                minds_case = disk_minds_case(image_path_);
+            return !*minds_case;
+        };
         removal_ = "\n";
-        size_t number = 0;
         for (const std::string &file : script_->file_check_list) {
             if (!name_path_valid(file))
                 fail(FINALIZE_ERR_IMAGE_NAME, "Invalid image name >%s<", file.c_str());
             if (!names.insert(file).second)
                 fail(FINALIZE_ERR_DOUBLE_NAME, "Dublicate filename: >%s<", file.c_str());
+            if (is_taken(file))
+                fail(FINALIZE_ERR_DOUBLE_NAME,
+                     "Dublicate filename, capital and small letters are the same on this disk: >%s<",
+                     file.c_str());
+            if (clv_split_path_file(file).file.size() > LONGEST)
+                fail(FINALIZE_ERR_IMAGE_NAME_LENGTH, "File name to long >%s<", file.c_str());
             if (request_.merge && clv_exists(file.c_str()))
                 fail(FINALIZE_ERR_DOUBLE_NAME, "File >%s< exist", file.c_str());
-            if (number++ >= shared_files_)
-                check_age(file);
+            check_maker(file);
             removal_ += finalize_write_cmd(CMD_DELETE_FILE, {file});
         }
         removal_ += "\n" + finalize_write_cmd(CMD_DELETE_EMPTY_DIR, {image_path_}) +
                     finalize_write_cmd(CMD_DELETE_EMPTY_DIR, {text_path_}) + "\n";
     }
-
-    // What removes the output of this run, for one that is asked to begin with that.
-    std::string removal_file() const { return capture("log/finalize-rem.job-pre"); }
 
     const std::string job_id_, request_file_;
     const finalize_control &control_;
@@ -597,7 +617,6 @@ private:
     int present_ = 0;            // pages so far
     int page_ = 0;               // the current one, from 1; 0: none
     std::string said_;           // by the script, last
-    size_t shared_files_ = 0;    // at the begin of the script's list: trace logs, which several jobs add to
 };
 
 } // namespace

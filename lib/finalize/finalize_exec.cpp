@@ -110,6 +110,7 @@ finalize_exec_result finalize_exec_request(const std::string &request_file, cons
         return failed(FINALIZE_ERR_READ_REQUEST);
     if (job.capture_path.empty())
         return failed(FINALIZE_ERR_NO_CAPTURE_PATH);
+    job.request.job_name = kvn_cfg_id_get_str(request->root, "FinalizeJob.JobName", "");
     job.request.asked = kvn_cfg_id_get_int(request->root, "FinalizeJob.Asked", 0);
     job.request.asked_nanoseconds = kvn_cfg_id_get_int(request->root, "FinalizeJob.AskedNanoseconds", 0);
     job.request.changes = kvn_cfg_id_get_int(request->root, "FinalizeJob.Changes", -1);

@@ -1,6 +1,7 @@
 #include "finalize/finalize_exec_run.h"
 
 #include "config/global_prop.h"
+#include "finalize/finalize_pictures.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -26,8 +27,6 @@ namespace
 {
 
 constexpr int64_t MOST_OF_A_LOG = 1 << 20; // bytes of a program's output that are kept
-
-const std::string ANOTHERS = "another job makes or has made ";
 
 // For the job's log, which goes to whoever helps.
 std::string output_of(const std::string &log_file)
@@ -105,7 +104,7 @@ std::optional<int> run::copy_page(const finalize_command &command)
         (call.check_len && std::filesystem::is_empty(page->source, error)))
         return {};
     if (is_anothers(*page))
-        return fail(FINALIZE_ERR_DOUBLE_NAME, command, ANOTHERS + page->destination);
+        return refuse(page->destination);
     if (int unwritten = is_info(page->source) ? finish_infos() : 0)
         return unwritten;
     // The program tells what is wrong with a page that the job can do without.
@@ -136,8 +135,8 @@ int run::call(finalize_command &command)
         const bool is_claimed =
             is_shared(output) && claims.emplace_back().take(claim) == file_lock::HELD_BY_ANOTHER;
         // After a run that was killed, an output may be its own.
-        if (is_claimed || (!journal_.in_doubt() && is_anothers(output)))
-            return fail(FINALIZE_ERR_DOUBLE_NAME, command, ANOTHERS + output);
+        if (is_claimed || is_anothers(output, !journal_.in_doubt()))
+            return refuse(output);
     }
     // While it runs, the copies of pages that were made before it get to the disk.
     const bool is_own = makes_outputs_only(call);
@@ -199,7 +198,7 @@ int run::call(finalize_command &command)
         return unsettled;
     for (const std::string &output : call.outputs)
         if (is_own)
-            journal_.changed(output);
+            journal_.made(output);
         else
             journal_.changed_around(output);
     if (!in_place)
@@ -261,7 +260,7 @@ process_result run::run_child(const std::vector<std::string> &arguments, const s
     options.log_file = log_file;
     options.stop = control_.stop;
     options.owner = job_.capture_path;
-    return process_run(arguments, options);
+    return process_run(finalize_pictures(arguments, job_.capture_path).arguments, options);
 }
 
 int run::run_program(const finalize_call &call)
@@ -285,6 +284,10 @@ int run::run_program(const finalize_call &call)
     }
     if (int error = call.no_dst_check ? 0 : check_outputs(call))
         return error;
+    if (call.log && finalize_lacks_pixels(call.arguments[0], call.log_file)) {
+        clv_log_puts(log_, "a part of the picture is missing\n");
+        return FINALIZE_ERR_PROGRAM;
+    }
     if (call.log && !call.test_regex.empty() &&
         g_regex_match_simple(call.test_regex.c_str(),
                              clv_str_valid(clv_read_file(call.log_file.c_str()).value_or("")).c_str(),
@@ -300,11 +303,12 @@ int run::check_outputs(const finalize_call &call)
     for (const std::string &output : call.outputs) {
         std::error_code missing;
         const auto size = std::filesystem::file_size(output, missing);
-        const bool is_empty = !missing && size == 0 && call.check_len && output == call.outputs.back();
+        const bool is_empty = (!missing && size == 0 && call.check_len && output == call.outputs.back()) ||
+                              !finalize_has_all_pages(call.arguments, output);
         if (clv_exists(output.c_str()) && !is_empty)
             continue;
-        clv_log_print(log_, "the program left no %s >%s<\n", is_empty ? "content in" : "file",
-                      output.c_str());
+        clv_log_print(log_, "the program left no %s >%s<\n",
+                      is_empty ? "content, or not all of it, in" : "file", output.c_str());
         return is_empty ? FINALIZE_ERR_EMPTY_FILE : FINALIZE_ERR_COPY;
     }
     return 0;

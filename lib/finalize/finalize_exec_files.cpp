@@ -1,6 +1,7 @@
 #include "finalize/finalize_exec_run.h"
 
 #include "config/kvn_cfg_job_dir.h"
+#include "finalize/finalize_maker.h"
 #include "finalize/finalize_path.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
@@ -25,11 +26,14 @@ using run = finalize_exec_run;
 int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outputs, bool ends_beside)
 {
     is_repeating_ = false;
-    for (const std::string &output : outputs)
+    for (const std::string &output : outputs) {
         if (write_protected(output.c_str())) {
             clv_log_print(log_, "ERROR(%d): write-protected >%s<\n", FINALIZE_ERR_OPEN_FILE, output.c_str());
             return FINALIZE_ERR_OPEN_FILE;
         }
+        if (is_anothers(output, false))
+            return refuse(output);
+    }
     const int error = ends_beside ? 0 : journal_.begin(kind, outputs);
     if (error)
         clv_log_print(log_, "ERROR(%d): what was done before could not be written: %s\n", error,
@@ -47,19 +51,32 @@ bool run::is_shared(const std::string &file) const
            !finalize_path_holds(head_.kvn_tmp_dir, file);
 }
 
-// Another job, perhaps another user's, has written this file since our one was asked for, and may have
-// deleted its pages since.
-bool run::is_anothers(const std::string &file) const
+// Another job, perhaps another user's, has made this file, and may have deleted its pages since. One of the
+// same name is in the way only when it came after our one was asked for. `unmarked`: so is a file then of
+// which nobody knows whose it is.
+bool run::is_anothers(const std::string &file, bool unmarked) const
 {
     std::error_code error;
-    return !journal_.has_used(file) && std::filesystem::is_regular_file(file, error) && is_shared(file) &&
-           finalize_request_is_older(job_.request, file);
+    if (journal_.has_used(file) || !std::filesystem::is_regular_file(file, error) || !is_shared(file))
+        return false;
+    const finalize_maker maker = finalize_maker_of(file, job_.request);
+    return maker == MAKER_ANOTHER || ((maker == MAKER_NAMED || (maker == MAKER_UNKNOWN && unmarked)) &&
+                                      finalize_request_is_older(job_.request, file));
 }
 
 // Our own run before, when it was killed, may have made the same copy.
 bool run::is_anothers(const kvn_copy &page) const
 {
-    return is_anothers(page.destination) && !(journal_.in_doubt() && page.is_done());
+    return is_anothers(page.destination, false) ||
+           (is_anothers(page.destination, true) && !(journal_.in_doubt() && page.is_done()));
+}
+
+int run::refuse(const std::string &file)
+{
+    const std::string name = finalize_maker_name(file);
+    errno = 0;
+    return fail(FINALIZE_ERR_DOUBLE_NAME, {},
+                "another job" + (name.empty() ? "" : " >" + name + '<') + " makes or has made " + file);
 }
 
 int run::create_directory_of(const std::string &path, int error)
@@ -97,7 +114,7 @@ int run::copy_or_move(finalize_command &command)
     if (int error = create_directory_of(to, FINALIZE_ERR_IMAGE_DIR))
         return fail(error, command, "create dir");
     if (is_anothers(kvn_copy{from, to}))
-        return fail(FINALIZE_ERR_DOUBLE_NAME, command, "another job has made the file");
+        return refuse(to);
     if (is_copy)
         is_repeating_ = false;
     if (int error = is_copy ? journal_.copy({from, to}) : journal_.move(from, to))
@@ -113,7 +130,10 @@ int run::copy_dir(finalize_command &command)
         return error;
     for (const std::string &file : dir_list_rec(command.source.c_str())) {
         const std::string to = gen_path({command.target, file});
-        if (create_directory_of(to, 1) || journal_.copy_now({gen_path({command.source, file}), to}))
+        const kvn_copy copy{gen_path({command.source, file}), to};
+        if (is_anothers(copy) && copy.is_done()) // what several jobs bring along
+            continue;
+        if (is_anothers(copy) || create_directory_of(to, 1) || journal_.copy_now(copy))
             fail(FINALIZE_ERR_COPY, command, file);
     }
     return 0;
@@ -240,6 +260,7 @@ int run::delete_empty_dir(finalize_command &command)
     return errno == ENOTEMPTY ? 0 : fail(FINALIZE_ERR_DELETE_DIR, command, "delete empty dir");
 }
 
+// Only what earlier jobs of this name have made goes, and was there when that was asked for.
 int run::clean_dst_dir(finalize_command &command)
 {
     const std::string &directory = command.source;
@@ -250,12 +271,17 @@ int run::clean_dst_dir(finalize_command &command)
     if (int error = begin(finalize_journal::REMOVE))
         return error;
     journal_.changed(directory);
-    for (const std::string &name : dir_list(directory.c_str())) {
-        std::error_code error;
-        std::filesystem::remove_all(gen_path({directory, name}), error);
-        errno = error.value();
-        if (error)
+    const auto files = finalize_earlier_files(directory, job_.request);
+    for (const std::string &file : *files) {
+        if (finalize_request_is_older(job_.request, file))
+            continue;
+        if (unlink(file.c_str()) != 0 && errno != ENOENT)
             return fail(FINALIZE_ERR_DELETE_DIR, command, "empty dir");
+        clv_log_print(log_, "delete >%s<\n", file.c_str());
+        // Folders that are empty now go too.
+        for (std::string parent = clv_split_path_file(file).directory;
+             parent.size() > directory.size() && rmdir(parent.c_str()) == 0;)
+            parent = clv_split_path_file(parent).directory;
     }
     return log_done("clean_dst_dir", directory);
 }
@@ -276,6 +302,9 @@ int run::delete_file(finalize_command &command)
         clv_log_puts(log_, "finalize_exec_delete_file WARNING no file\n");
     if (!clv_exists(command.source.c_str()) && !journal_.awaits(command.source))
         return 0;
+    // Before the job has made a file, it has none of its own to remove but those of its last run.
+    if (is_anothers(command.source, !makes_files_))
+        return log_done("another job has made and keeps", command.source);
     if (int error = begin(finalize_journal::REMOVE))
         return error;
     journal_.changed(clv_split_path_file(command.source).directory);
@@ -368,7 +397,7 @@ int run::joinfiles(finalize_command &command)
     clv_unlink(command.target.c_str());
     if (main_joinfiles(arg_cursor({"-cmd-file", command.source})) != 0)
         return fail(FINALIZE_ERR_FUNCTION, command, "joinfiles");
-    journal_.changed(command.target);
+    journal_.made(command.target);
     return clv_exists(command.target.c_str()) ? log_done("joinfiles", command.target)
                                               : fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
 }

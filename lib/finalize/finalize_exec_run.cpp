@@ -97,7 +97,7 @@ run::finalize_exec_run(const finalize_exec_job &job, const finalize_control &con
       control_(control),
       log_(log),
       command_file_(gen_path({job.capture_path, FINALIZE_JOB_FILE})),
-      journal_(command_file_)
+      journal_(command_file_, job.request)
 {
 }
 
@@ -410,7 +410,8 @@ bool run::must_run_again(const command_row &row, const finalize_command &command
     const bool is_missing = std::ranges::any_of(outputs, [&](const std::string &path) {
         if (changes_in_place)
             return std::ranges::find(made_again_, path) != made_again_.end();
-        return !clv_exists(path.c_str()) && !removed_later(path, command.at);
+        // Another job's file has the name now.
+        return (!clv_exists(path.c_str()) || is_anothers(path, false)) && !removed_later(path, command.at);
     });
     if (!is_missing || command.call.no_dst_check)
         return false;
@@ -473,7 +474,8 @@ int run::start_script()
     const name_job job = {.project = nullptr,
                           .capture_path = job_.capture_path.c_str(),
                           .caller_text = active.empty() ? "default" : active.c_str(),
-                          .writes = true};
+                          .writes = true,
+                          .asks_disk = true};
     auto [error, script] =
         name_init_script(path.c_str(), job, [this](const char *text) { clv_log_puts(log_, text); });
     if (error) {

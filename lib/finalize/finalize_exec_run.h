@@ -120,8 +120,9 @@ private:
     int begin(finalize_journal::kind kind, const std::vector<std::string> &outputs = {},
               bool ends_beside = false); // true: the caller ends the group before
     bool is_shared(const std::string &file) const;
-    bool is_anothers(const std::string &file) const;
+    bool is_anothers(const std::string &file, bool unmarked) const;
     bool is_anothers(const kvn_copy &page) const;
+    int refuse(const std::string &file); // the error of one that is another's
     int may_give_up_pages(const finalize_command &command);
     int close_list(const finalize_command &command);
 

@@ -112,7 +112,8 @@ bool finalize_request_is_older(const finalize_job_request &request, const std::s
 {
     struct stat status;
     return request.asked && stat(file.c_str(), &status) == 0 &&
-           std::pair<long, long>(status.st_ctim.tv_sec, status.st_ctim.tv_nsec) >
+           std::pair<long, long>(status.st_ctim.tv_sec,
+                                 request.asked_nanoseconds ? status.st_ctim.tv_nsec : 0) > // or unknown
                std::pair<long, long>(request.asked, request.asked_nanoseconds);
 }
 

@@ -2,6 +2,7 @@
 
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_err.h"
+#include "finalize/finalize_maker.h"
 #include "finalize/finalize_path.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
@@ -13,7 +14,6 @@
 #include "platform/sync_files.h"
 
 #include <algorithm>
-#include <climits>
 #include <fcntl.h>
 #include <memory>
 #include <sys/stat.h>
@@ -39,15 +39,6 @@ bool is_free(const std::string &path)
     return lstat(path.c_str(), &status) != 0 && errno == ENOENT;
 }
 
-// The same in every run of a job, and never another job's: several may copy to one name at once, from several
-// computers too.
-std::string temporary_end(const std::string &command_file)
-{
-    char computer[HOST_NAME_MAX + 1] = "";
-    gethostname(computer, sizeof computer - 1);
-    return clv_strdup_printf(".tmp-%016zx", std::hash<std::string>()(computer + (':' + command_file)));
-}
-
 std::timespec file_time()
 {
     std::timespec now;
@@ -57,9 +48,10 @@ std::timespec file_time()
 
 } // namespace
 
-finalize_journal::finalize_journal(std::string command_file)
+finalize_journal::finalize_journal(std::string command_file, finalize_job_request job)
     : command_file_(std::move(command_file)),
-      temporary_end_(temporary_end(command_file_)),
+      temporary_end_(".tmp-" + name_of_place(command_file_)),
+      job_(std::move(job)),
       due_(clock_type::now() + LONGEST_GROUP)
 {
 }
@@ -162,9 +154,15 @@ void finalize_journal::changed(const std::string &path)
     used_.insert(path);
 }
 
-void finalize_journal::changed_around(const std::string &path)
+void finalize_journal::made(const std::string &path)
 {
     changed(path);
+    made_.push_back(path);
+}
+
+void finalize_journal::changed_around(const std::string &path)
+{
+    made(path);
     around_.insert(directory_of(path));
 }
 
@@ -257,7 +255,7 @@ int finalize_journal::write(const std::string &path, std::string_view text)
         errno = error;
         return FINALIZE_ERR_OPEN_FILE;
     }
-    changed(path);
+    made(path);
     return 0;
 }
 
@@ -327,6 +325,11 @@ int finalize_journal::end_group()
     if (!sync_files(changed_))
         return kind_ == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
     changed_.clear();
+    // Not before: some disks give a file its time when it is synced.
+    for (const waiting &entry : waiting_)
+        finalize_mark(entry.file, job_);
+    for (const std::string &path : std::exchange(made_, {}))
+        finalize_mark(path, job_);
     if (int error = waiting_.empty() ? 0 : give_names())
         return error;
     kind_ = NONE;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "finalize/finalize_copies.h"
+#include "finalize/finalize_job_request.h"
 
 #include <chrono>
 #include <ctime>
@@ -27,7 +28,8 @@ class finalize_journal
 public:
     enum kind { NONE, CREATE, MOVE, REMOVE };
 
-    explicit finalize_journal(std::string command_file);
+    // `job`: what it makes is marked as its own.
+    explicit finalize_journal(std::string command_file, finalize_job_request job = {});
     ~finalize_journal() { drop_copies(); } // what was not settled will run again
     finalize_journal(const finalize_journal &) = delete;
     finalize_journal &operator=(const finalize_journal &) = delete;
@@ -44,6 +46,8 @@ public:
     int begin(kind next, const std::vector<std::string> &outputs = {});
     // The command has written this file, or changed this directory.
     void changed(const std::string &path);
+    // The command has made this file for the job.
+    void made(const std::string &path);
     // A program was to write this file. It may have written more: what is new beside it counts too.
     void changed_around(const std::string &path);
     // The command has read, or may have read, this file.
@@ -92,13 +96,15 @@ private:
     int give_names();
     void drop_copies();
 
-    const std::string command_file_, temporary_end_;
+    const std::string command_file_;
+    const std::string temporary_end_; // the same in every run of the job, and never another job's
+    const finalize_job_request job_;
     bool resumed_ = false, in_doubt_ = false;
     int recorded_ = 0, done_ = 0;
     int failed_ = 0; // the error that ended the journal: what was not recorded by then will run again
     int reason_ = 0; // its errno
     kind kind_ = NONE;
-    std::vector<std::string> changed_;
+    std::vector<std::string> changed_, made_;
     std::set<std::string> around_;   // directories that programs have written into
     std::timespec group_began_ = {}; // by the clock of the files
     std::vector<waiting> waiting_;

@@ -4,6 +4,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/meta.h"
 #include "image/img_type.h"
 #include "platform/replace_file.h"
 
@@ -297,7 +298,7 @@ void copy_reader::put_packet_in()
         say("kvn-copy: INFO: %s, copied without xmp\n", head.place ? "empty xmp file" : "no APP0 segment");
         return;
     }
-    copy_.head = head.segments.insert(head.place, xmp_segment(*packet));
+    copy_.head = head.segments.insert(head.place, xmp_segment(meta_xmp_for(*packet, "image/jpeg")));
     copy_.head_size = head.size;
 }
 

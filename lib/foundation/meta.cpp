@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <glib.h>
+#include <regex>
 
 namespace
 {
@@ -126,6 +127,19 @@ std::string meta_output_xmp(std::span<const meta_item> items, bool pdf_a)
     for (int line = 0; line < 21; ++line)
         packet.append(100, ' ').append("\r\n");
     return packet + "<?xpacket end='w'?>\r\n";
+}
+
+std::string meta_xmp_for(std::string packet, std::string_view format, bool pdf_a)
+{
+    constexpr std::string_view OF_PDF = "<dc:format>application/pdf<", VALUE = "application/pdf";
+    if (const size_t at = packet.find(OF_PDF); at != packet.npos)
+        packet.replace(at + OF_PDF.find(VALUE), VALUE.size(), format);
+    if (pdf_a || packet.find("pdfaid:") == packet.npos)
+        return packet;
+    // As elements, or as attributes of another one.
+    static const std::regex claim(
+        R"x(<pdfaid:(\w+)>[^<]*</pdfaid:\1>|\spdfaid:\w+\s*=\s*("[^"]*"|'[^']*'))x");
+    return std::regex_replace(packet, claim, "");
 }
 
 std::string pdfassemble_date(time_t time)

@@ -39,6 +39,9 @@ std::string meta_output_pdf(std::span<const meta_item> items);
 // A whole packet with a document id of its own and room for later changes in place. `pdf_a` says whether it
 // names the document as PDF/A-1B.
 std::string meta_output_xmp(std::span<const meta_item> items, bool pdf_a = true);
+// A ready packet, for a file of such a kind ("image/jpeg"). People write one for all files of a page: it
+// claims no longer to belong to a PDF document, or to one of PDF/A, where that is not so.
+std::string meta_xmp_for(std::string packet, std::string_view format, bool pdf_a = false);
 
 // Local time with its distance from UTC: "D:20240701140509+02'00'" and "2024-07-01T14:05:09+02:00".
 std::string pdfassemble_date(time_t time);

@@ -100,3 +100,11 @@ bool clv_img_check_is_whole(const char *path)
     default: return true;
     }
 }
+
+bool clv_img_tells_damage(std::string_view message)
+{
+    constexpr std::string_view WORDS[] = {"remature", "Line length mismatch", "bad Huffman code",
+                                          "instead of RST"};
+    return std::ranges::any_of(WORDS,
+                               [&](std::string_view words) { return message.find(words) != message.npos; });
+}

@@ -19,3 +19,7 @@ clv_img_header clv_img_check_get_wh(const char *path);
 // Whether such a file goes on to the end of its picture: one that breaks off has a good header, too. True for
 // formats that do not tell.
 bool clv_img_check_is_whole(const char *path);
+
+// Whether a message of the libraries that read pictures, or of programs that use them, tells of pixels that
+// are missing or wrong. They go on all the same, and end as if nothing had happened.
+bool clv_img_tells_damage(std::string_view message);

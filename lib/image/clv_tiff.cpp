@@ -2,6 +2,7 @@
 
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "image/clv_img_check.h"
 #include "image/clv_img_load.h"
 #include "image/img_reader.h"
 #include "image/tiff_io.h"
@@ -19,19 +20,13 @@ namespace
 
 constexpr char ERROR[] = "TiffError", WARNING[] = "TiffWarning";
 
-// In the warnings after which pixels are missing or wrong.
-constexpr const char *OF_DAMAGE[] = {"remature", "Line length mismatch", "bad Huffman code",
-                                     "instead of RST"};
-
 thread_local unsigned faults = 0;
 
 template <const char *level>
 void log_message(const char *module, const char *format, va_list arguments)
 {
     const std::string message = clv_strdup_vprintf(format, arguments);
-    faults +=
-        level == ERROR || std::any_of(std::begin(OF_DAMAGE), std::end(OF_DAMAGE),
-                                      [&](const char *part) { return message.find(part) != message.npos; });
+    faults += level == ERROR || clv_img_tells_damage(message);
     LogPrint(LOG_TIME, "%s%sloadTiff: %s, %s.\n", module ? module : "", module ? ": " : "", level,
              message.c_str());
 }

@@ -3,8 +3,10 @@
 #include "foundation/log.h"
 #include "image/clv_img_load.h"
 #include "image/img_pnm.h"
+#include "image/tiff_rows.h"
 #include "image/tiff_tags.h"
 
+#include <bit>
 #include <cmath>
 
 void tiff_begin_page(TIFF *out, const tiff_page_format &format)
@@ -36,16 +38,19 @@ tiffassemble_result ppm2tiff(img_file &file, TIFF *out)
     FILE *in = file.stream.get();
     clv_pnm_header pnm;
     // One line feed ends the header. After anything else it is open where the pixels begin.
-    if (clv_pnm_get_header(in, pnm) != CLV_PNM_OK || fseek(in, -1, SEEK_CUR) != 0 || getc(in) != '\n' ||
-        (pnm.format != IMG_TYPE_PNM_P4 && pnm.maximum != 255)) {
+    if (clv_pnm_get_header(in, pnm) != CLV_PNM_OK || fseek(in, -1, SEEK_CUR) != 0 || getc(in) != '\n') {
         LogPrint(0, "%s: Not a PPM file.\n", file.path.c_str());
         return TIFFASSEMBLE_NO_PNM;
     }
-    const bool fax = pnm.format == IMG_TYPE_PNM_P4;
+    const bool fax = pnm.format == IMG_TYPE_PNM_P4, deep = !fax && pnm.maximum == UINT16_MAX;
+    if (!fax && !deep && pnm.maximum != UINT8_MAX)
+        return colors2tiff(file, out);
     const int samples = pnm.format == IMG_TYPE_PNM_P6 ? 3 : 1;
     const tiff_page_format page = {.width = pnm.width,
                                    .length = pnm.height,
-                                   .bits = fax ? 1 : 8,
+                                   .bits = fax    ? 1
+                                           : deep ? 16
+                                                  : 8,
                                    .samples = samples,
                                    .photometric = fax            ? PHOTOMETRIC_MINISWHITE
                                                   : samples == 3 ? PHOTOMETRIC_RGB
@@ -60,29 +65,52 @@ tiffassemble_result ppm2tiff(img_file &file, TIFF *out)
             LogPrint(0, "%s: scanline %d: Read error.\n", file.path.c_str(), y);
             return TIFFASSEMBLE_NO_SOURCE;
         }
+        if constexpr (std::endian::native == std::endian::little)
+            if (deep)
+                TIFFSwabArrayOfShort(reinterpret_cast<uint16_t *>(row.data()),
+                                     static_cast<tmsize_t>(row.size() / 2));
         if (TIFFWriteScanline(out, row.data(), static_cast<uint32_t>(y)) != 1)
             return TIFFASSEMBLE_NO_SOURCE;
     }
     return TIFFASSEMBLE_OK;
 }
 
-// ---- printing inks ----
+// ---- kinds of pixels that few programs know ----
 
-tiffassemble_result inks2tiff(img_file &file, TIFF *out)
+namespace
+{
+
+// What was small stays small, and loses nothing more.
+int lossless_compression(const img_file &file, TIFF *source)
+{
+    if (!source)
+        return img_reader_of(file.format) == &jpeg_reader ? COMPRESSION_LZW : COMPRESSION_NONE;
+    const tiff_layout layout = tiff_read_layout(source);
+    return layout.compression == COMPRESSION_NONE || layout.has_predictor() ? layout.compression
+                                                                            : COMPRESSION_LZW;
+}
+
+} // namespace
+
+tiffassemble_result colors2tiff(img_file &file, TIFF *out)
 {
     const std::shared_ptr<clv_img> image = clv_load_image(file.path.c_str()).image;
     if (!image)
         return TIFFASSEMBLE_NO_SOURCE;
+    const bool is_tiff = file.format == IMG_TYPE_TIFF || file.format == IMG_TYPE_TIFF64;
+    const clv_tiff source = is_tiff ? clv_TIFFOpen(file.path.c_str(), "r") : nullptr;
+    const int samples = image->bytes_per_pixel();
     tiff_begin_page(out, {.width = image->width,
                           .length = image->height,
-                          .samples = image->bytes_per_pixel(),
-                          .photometric = PHOTOMETRIC_RGB});
-    tiff_set_resolution(out, image->x_resolution, image->y_resolution);
-    if (file.format == IMG_TYPE_TIFF || file.format == IMG_TYPE_TIFF64)
-        if (const clv_tiff source = clv_TIFFOpen(file.path.c_str(), "r")) {
-            tiff_copy_texts(source.get(), out);
-            cpTag(source.get(), out, TIFFTAG_ORIENTATION);
-        }
+                          .samples = samples,
+                          .photometric = samples == 3 ? PHOTOMETRIC_RGB : PHOTOMETRIC_MINISBLACK,
+                          .compression = lossless_compression(file, source.get())});
+    const clv_img_header header = clv_img_check_get_wh(file.path.c_str());
+    tiff_set_resolution(out, header.x_dpi, header.y_dpi);
+    if (source) {
+        tiff_copy_texts(source.get(), out);
+        cpTag(source.get(), out, TIFFTAG_ORIENTATION);
+    }
     for (int y = 0; y < image->height; ++y)
         if (TIFFWriteScanline(out, image->row(y), static_cast<uint32_t>(y)) != 1)
             return TIFFASSEMBLE_NO_SOURCE;

@@ -12,12 +12,13 @@
 // they were; a damaged image, or one that cannot be a page, gives an exit status of `tiffassemble`, and a log
 // line.
 
-tiffassemble_result ppm2tiff(img_file &file, TIFF *out); // P4, P5 and P6
+tiffassemble_result ppm2tiff(img_file &file, TIFF *out);
 tiffassemble_result bmp2tiff(img_file &file, TIFF *out);
 tiffassemble_result png2tiff(img_file &file, TIFF *out);
 tiffassemble_result pdf2tiff(img_file &file, TIFF *out);
 tiffassemble_result jpeg2tiff(img_file &file, TIFF *out); // its data goes in as it is coded
-tiffassemble_result inks2tiff(img_file &file, TIFF *out); // JPEG and TIFF files, as red, green and blue
+// Of any kind, as views show it: grey, or red, green and blue, of 8 bits, on white paper.
+tiffassemble_result colors2tiff(img_file &file, TIFF *out);
 // `name` stands in messages. A resolution that is set already serves data without one. `white_is_zero` is of
 // grey data in which a whole picture is inverted.
 tiffassemble_result jpeg2tiff(const std::string &jpeg, const char *name, TIFF *out,

@@ -212,6 +212,26 @@ clv_img_load_error read_colored(TIFF *tiff, const tiff_tags &tags, const clv_img
     return CLV_IMG_LOAD_OK;
 }
 
+using pixel_reader = clv_img_load_error (*)(TIFF *, const tiff_tags &, const clv_img_header &, img_rows &);
+
+pixel_reader reader_of(const tiff_tags &tags, const clv_img_header &header)
+{
+    const bool rows_of_numbers = !tags.tiled && tags.sample_format == SAMPLEFORMAT_UINT;
+    const bool whole_bytes = tags.bits == 8 || tags.bits == 16;
+    const bool rgb = tags.photometric == PHOTOMETRIC_RGB ||
+                     (tags.photometric == PHOTOMETRIC_YCBCR && tags.compression == COMPRESSION_JPEG);
+    if (rows_of_numbers && tags.samples == 1 && (tags.gray() || header.palette) &&
+        (tags.bits == 1 || tags.bits == 2 || tags.bits == 4 || tags.bits == 8))
+        return read_packed;
+    if (rows_of_numbers && whole_bytes &&
+        ((tags.samples == 1 && tags.gray()) ||
+         (tags.samples == 3 && rgb && tags.planes == PLANARCONFIG_CONTIG)))
+        return read_samples;
+    if (header.inks && whole_bytes && tags.samples >= 4 && tags.sample_format == SAMPLEFORMAT_UINT)
+        return read_inks;
+    return read_colored;
+}
+
 clv_img_load_error loadTiff(img_file &file, img_rows &rows)
 {
     clv_tiff tiff = clv_TIFFOpen(file.path.c_str(), "r");
@@ -227,22 +247,18 @@ clv_img_load_error loadTiff(img_file &file, img_rows &rows)
     if (tags.compression == COMPRESSION_JPEG)
         TIFFSetField(tiff.get(), TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
 
-    const bool rows_of_numbers = !tags.tiled && tags.sample_format == SAMPLEFORMAT_UINT;
-    const bool whole_bytes = tags.bits == 8 || tags.bits == 16;
-    const bool rgb = tags.photometric == PHOTOMETRIC_RGB ||
-                     (tags.photometric == PHOTOMETRIC_YCBCR && tags.compression == COMPRESSION_JPEG);
-    if (rows_of_numbers && tags.samples == 1 && (tags.gray() || header.palette) &&
-        (tags.bits == 1 || tags.bits == 2 || tags.bits == 4 || tags.bits == 8))
-        return read_packed(tiff.get(), tags, header, rows);
-    if (rows_of_numbers && whole_bytes &&
-        ((tags.samples == 1 && tags.gray()) ||
-         (tags.samples == 3 && rgb && tags.planes == PLANARCONFIG_CONTIG)))
-        return read_samples(tiff.get(), tags, header, rows);
-    if (header.inks && whole_bytes && tags.samples >= 4 && tags.sample_format == SAMPLEFORMAT_UINT)
-        return read_inks(tiff.get(), tags, header, rows);
-    return read_colored(tiff.get(), tags, header, rows);
+    return reader_of(tags, header)(tiff.get(), tags, header, rows);
 }
 
 } // namespace
 
 const img_reader tiff_reader = {read_header, loadTiff};
+
+bool tiff_has_known_pixels(TIFF *page)
+{
+    tiff_tags tags;
+    clv_img_header header;
+    char message[1024] = "";
+    return read_tags(page, tags, header) &&
+           (reader_of(tags, header) != read_colored || TIFFRGBAImageOK(page, message));
+}

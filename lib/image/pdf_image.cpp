@@ -327,3 +327,15 @@ std::optional<pdf_image> image_via_pdfimages(const char *path)
         return {};
     }
 }
+
+size_t pdf_page_count(const char *path)
+{
+    try {
+        QPDF pdf;
+        pdf.setSuppressWarnings(true);
+        pdf.processFile(path);
+        return pdf.getAllPages().size();
+    } catch (const std::exception &) {
+        return 0;
+    }
+}

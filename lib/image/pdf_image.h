@@ -21,3 +21,6 @@ struct pdf_image {
 // JPEG and Group 4 data comes byte for byte as it lies in the file, other data with the same pixels. Nothing
 // when the file does not hold exactly one page with one image, or is damaged; standard error tells why.
 std::optional<pdf_image> image_via_pdfimages(const char *path);
+
+// How many pages a document has; 0 for what is none.
+size_t pdf_page_count(const char *path);

@@ -32,7 +32,7 @@ enum document_object : unsigned {
     SRGB_PROFILE,
     OUTPUT_INTENTS,
     FIRST_PAGE,
-    MOST_OBJECTS = 102'400
+    MOST_OBJECTS = 8'388'607 // that viewers accept
 };
 enum page_object : unsigned { CONTENT, COLOUR_SPACE, PAGE, RESOURCES, IMAGE, IMAGE_LENGTH, PAGE_OBJECTS };
 
@@ -41,7 +41,10 @@ enum page_object : unsigned { CONTENT, COLOUR_SPACE, PAGE, RESOURCES, IMAGE, IMA
 constexpr uint64_t LAST_OFFSET = 9'999'999'999, LAST_IMAGE_BYTE = LAST_OFFSET - (64 << 20);
 
 constexpr unsigned SMALLEST_PAGE = 3, LARGEST_PAGE = 14'400; // sides in points that viewers accept
-constexpr size_t LONGEST_PDF_A_ARRAY = 8191;
+
+// No list in a document has more than 8191 members. The page tree holds so many pages itself, and all others
+// in branches of as many.
+constexpr size_t PAGES_OF_BRANCH = 4096;
 
 constexpr struct colour_kind {
     int number;
@@ -215,7 +218,8 @@ public:
     pdf_objects file;
     state now = state::between_pages;
     unsigned next_object = FIRST_PAGE;
-    std::vector<unsigned> pages; // their objects
+    std::vector<unsigned> pages;    // their objects
+    std::vector<unsigned> branches; // of the page tree
 
     uint64_t image_start = 0;
     uint64_t row_size = 0; // of an image that is not coded, else 0
@@ -248,8 +252,7 @@ void pdfassemble_new_page(pdfassemble &pdf, const pdf_page &page)
     pdf.expect(state::between_pages, pdf.now == state::in_page
                                          ? "pdfassemble_new_page(): page already in progress"
                                          : "pdfassemble_new_page(): the document is finished");
-    const unsigned first = pdf.next_object;
-    if (first + PAGE_OBJECTS > MOST_OBJECTS)
+    if (pdf.next_object + PAGE_OBJECTS >= MOST_OBJECTS)
         throw pdfassemble_error("PDFASSEMBLE: object index too high");
     const colour_kind &kind = kind_of(page.colour);
     const int bits = page.bits ? page.bits : kind.bits;
@@ -259,7 +262,10 @@ void pdfassemble_new_page(pdfassemble &pdf, const pdf_page &page)
     const unsigned unit = std::max(page.width, page.height) / (LARGEST_PAGE + 1) + 1;
     const unsigned width = std::max(page.width / unit, SMALLEST_PAGE);
     const unsigned height = std::max(page.height / unit, SMALLEST_PAGE);
-    const size_t index = pdf.pages.size();
+    const size_t index = pdf.pages.size(), branch = index / PAGES_OF_BRANCH;
+    if (branch > pdf.branches.size())
+        pdf.branches.push_back(pdf.next_object++);
+    const unsigned parent = branch ? pdf.branches.back() : unsigned{PAGE_TREE}, first = pdf.next_object;
 
     const bool by_profile = kind.colour == PDF_RGB && !pdf.icc_profile.empty();
     (by_profile ? pdf.icc_profile_used : pdf.device_colour_used) = true;
@@ -275,7 +281,7 @@ void pdfassemble_new_page(pdfassemble &pdf, const pdf_page &page)
     file.object(first + PAGE,
                 "<<\r\n/Type /Page\r\n/Parent %u 0 R\r\n/Rotate %d\r\n/MediaBox [0 0 %u %u]\r\n"
                 "/CropBox [0 0 %u %u]\r\n/Resources %u 0 R\r\n/Contents %u 0 R\r\n/UserUnit %s\r\n>>",
-                PAGE_TREE, page.rotate, width, height, width, height, first + RESOURCES, first + CONTENT,
+                parent, page.rotate, width, height, width, height, first + RESOURCES, first + CONTENT,
                 clv_ftoa(page.user_unit * unit, 4).c_str());
     file.object(first + RESOURCES,
                 "<<\r\n  /ProcSet [/PDF /Image%c]\r\n  /XObject\r\n  <<\r\n    /IMG%zu %u 0 R\r\n  >>\r\n>>",
@@ -345,6 +351,29 @@ bool pdfassemble_set_xmp_file(pdfassemble &pdf, const char *path)
     return !pdf.xmp.empty();
 }
 
+static void write_page_tree(pdfassemble &pdf)
+{
+    const std::span<const unsigned> pages = pdf.pages;
+    const auto write = [&](unsigned number, const std::string &parent, size_t count,
+                           std::initializer_list<std::span<const unsigned>> kids) {
+        pdf.file.begin(number);
+        pdf.file.print("<<\r\n  /Type /Pages\r\n%s  /Count %zu\r\n  /Kids\r\n  [\r\n", parent.c_str(), count);
+        for (const auto &some : kids)
+            for (unsigned kid : some)
+                pdf.file.print("  %u 0 R\n", kid);
+        pdf.file.put("  ]\r\n>>\r\nendobj\r\n");
+    };
+    // A page that was dropped may have left one without any.
+    const auto branches = std::span<const unsigned>(pdf.branches)
+                              .first(pages.empty() ? 0 : (pages.size() - 1) / PAGES_OF_BRANCH);
+    write(PAGE_TREE, "", pages.size(), {pages.first(std::min(pages.size(), PAGES_OF_BRANCH)), branches});
+    for (size_t i = 0; i < branches.size(); ++i) {
+        const auto rest = pages.subspan((i + 1) * PAGES_OF_BRANCH);
+        const auto own = rest.first(std::min(rest.size(), PAGES_OF_BRANCH));
+        write(branches[i], clv_strdup_printf("  /Parent %u 0 R\r\n", PAGE_TREE), own.size(), {own});
+    }
+}
+
 void pdfassemble_finish(pdfassemble &pdf)
 {
     pdf.expect(state::between_pages, pdf.now == state::in_page
@@ -352,15 +381,13 @@ void pdfassemble_finish(pdfassemble &pdf)
                                          : "pdfassemble_finish(): Something went terribly wrong here");
     pdf_objects &file = pdf.file;
 
-    file.begin(PAGE_TREE);
-    file.print("<<\r\n  /Type /Pages\r\n  /Count %zu\r\n  /Kids\r\n  [\r\n", pdf.pages.size());
-    for (unsigned page : pdf.pages)
-        file.print("  %u 0 R\n", page);
-    file.put("  ]\r\n>>\r\nendobj\r\n");
+    write_page_tree(pdf);
 
-    if (pdf.xmp.empty() && meta_has_data(pdf.meta, META_TO_XMP))
-        pdf.xmp = meta_output_xmp(pdf.meta, pdf.pdf_a && !(pdf.icc_profile_used && pdf.icc_version >= 3) &&
-                                                pdf.pages.size() <= LONGEST_PDF_A_ARRAY);
+    const bool pdf_a = pdf.pdf_a && !(pdf.icc_profile_used && pdf.icc_version >= 3);
+    if (!pdf.xmp.empty())
+        pdf.xmp = meta_xmp_for(std::move(pdf.xmp), "application/pdf", pdf_a);
+    else if (meta_has_data(pdf.meta, META_TO_XMP))
+        pdf.xmp = meta_output_xmp(pdf.meta, pdf_a);
     const std::string metadata = pdf.xmp.empty() ? "" : clv_strdup_printf("  /Metadata %u 0 R\r\n", METADATA);
     const std::string intents =
         pdf.device_colour_used ? clv_strdup_printf("  /OutputIntents %u 0 R\r\n", OUTPUT_INTENTS) : "";

@@ -28,8 +28,8 @@ tiffassemble_result png2tiff(img_file &file, TIFF *out)
     int count = 0;
     png_get_PLTE(in.png, in.info, &colors, &count);
     const std::span<png_color> palette(colors, static_cast<size_t>(count));
-    if ((kind & PNG_COLOR_MASK_ALPHA) || !file.can_hold(header, EXPANSION)) {
-        LogPrint(0, "%s: PNG_COLOR_TYPE Unknown/Not supported %d.\n", file.path.c_str(), kind);
+    if (!file.can_hold(header, EXPANSION)) {
+        LogPrint(0, "png2tiff: %s: the file is too short for its size\n", file.path.c_str());
         return TIFFASSEMBLE_NO_SOURCE;
     }
 
@@ -54,15 +54,20 @@ tiffassemble_result png2tiff(img_file &file, TIFF *out)
     const bool black_first = fax && count == 2 && is_gray(palette[0], 0) && is_gray(palette[1], 255);
     const bool needs_colors = indexed && !white_first && !black_first;
     const int bits = fax ? 1 : std::max(depth, 8);
+    const bool has_colors = !indexed && (kind & PNG_COLOR_MASK_COLOR);
     tiff_begin_page(out, {.width = header.width,
                           .length = header.height,
                           .bits = bits,
-                          .samples = kind == PNG_COLOR_TYPE_RGB ? 3 : 1,
-                          .photometric = needs_colors                 ? PHOTOMETRIC_PALETTE
-                                         : kind == PNG_COLOR_TYPE_RGB ? PHOTOMETRIC_RGB
-                                         : white_first                ? PHOTOMETRIC_MINISWHITE
-                                                                      : PHOTOMETRIC_MINISBLACK,
+                          .samples = png_get_channels(in.png, in.info),
+                          .photometric = needs_colors  ? PHOTOMETRIC_PALETTE
+                                         : has_colors  ? PHOTOMETRIC_RGB
+                                         : white_first ? PHOTOMETRIC_MINISWHITE
+                                                       : PHOTOMETRIC_MINISBLACK,
                           .one_strip = fax});
+    if (kind & PNG_COLOR_MASK_ALPHA) {
+        const uint16_t opacity = EXTRASAMPLE_UNASSALPHA;
+        TIFFSetField(out, TIFFTAG_EXTRASAMPLES, 1, &opacity);
+    }
     tiff_set_resolution(out, header.x_dpi, header.y_dpi);
     if (needs_colors)
         tiff_set_colors(out, bits, palette);

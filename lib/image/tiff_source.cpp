@@ -19,6 +19,10 @@ converter converter_of(int format)
     case IMG_TYPE_PNM_P4:
     case IMG_TYPE_PNM_P5:
     case IMG_TYPE_PNM_P6: return ppm2tiff;
+    case IMG_TYPE_PNM_P1:
+    case IMG_TYPE_PNM_P2:
+    case IMG_TYPE_PNM_P3:
+    case IMG_TYPE_PNM_TEST: return colors2tiff;
     case IMG_TYPE_JFIF:
     case IMG_TYPE_JFXX:
     case IMG_TYPE_JPEG: return jpeg2tiff;
@@ -61,7 +65,7 @@ tiff_source openSrcImage(const char *path, tiff_inks inks)
                              ? convert(file, convert_page)
                              : tiff_source{clv_TIFFOpen(path, "rc"), TIFFASSEMBLE_OK}; // strips as they are
     if (inks == INKS_TO_RGB && source.tiff && tiff_has_inks(source.tiff.get()))
-        source = convert(file, inks2tiff);
+        source = convert(file, colors2tiff);
     if (!source.tiff && source.result == TIFFASSEMBLE_OK)
         source.result = TIFFASSEMBLE_NO_SOURCE;
     return source;

@@ -8,7 +8,8 @@
 // Copies one tag of the current page, if the source has it.
 void cpTag(TIFF *source, TIFF *output, uint32_t tag);
 
-bool tiff_has_inks(TIFF *page); // its pixels are cyan, magenta, yellow and black
+bool tiff_has_inks(TIFF *page);         // its pixels are cyan, magenta, yellow and black
+bool tiff_has_known_pixels(TIFF *page); // else nobody here can show it, or make documents of it
 
 // Copies what people and programs have noted about the page, whatever its pixels become.
 void tiff_copy_texts(TIFF *source, TIFF *output);

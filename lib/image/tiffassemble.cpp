@@ -4,6 +4,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "image/img2tiff.h"
 #include "image/tiff_source.h"
 #include "platform/replace_file.h"
 
@@ -18,23 +19,39 @@
 namespace
 {
 
+bool tiff_tells_size(TIFF *page)
+{
+    return tiff_tag(page, TIFFTAG_XRESOLUTION, 0.0f) > 1 &&
+           tiff_tag(page, TIFFTAG_RESOLUTIONUNIT, uint16_t{RESUNIT_INCH}) != RESUNIT_NONE;
+}
+
 tiff_source open_source(const tiffassemble_job &job, const std::string &name)
 {
     // Documents show their colours alike everywhere. Other pages than the first are taken as they are.
     const tiff_inks inks = job.directory_offset ? INKS_AS_STORED : INKS_TO_RGB;
+    const auto tell_size = [&](tiff_source &source, const std::string &image) {
+        const clv_img_header page = job.header ? job.header(image, name) : clv_img_header();
+        const bool is_tiff = page.format == IMG_TYPE_TIFF || page.format == IMG_TYPE_TIFF64;
+        if (!is_tiff || !tiff_tells_size(source.tiff.get()))
+            tiff_set_resolution(source.tiff.get(), page.x_dpi, page.y_dpi);
+    };
     std::string path = name;
     if (!job.capture_dir.empty()) {
         path = gen_path({job.capture_dir_tmp, "recover", name});
         if (!job.capture_dir_tmp.empty() && clv_exists(path.c_str())) {
             LogPrint(0, "tiffassemble: try open recover >%s<\n", path.c_str());
-            if (tiff_source source = openSrcImage(path.c_str(), inks); source.tiff)
+            if (tiff_source source = openSrcImage(path.c_str(), inks); source.tiff) {
+                tell_size(source, path);
                 return source;
+            }
             LogPrint(0, "tiffassemble: no recover, open image instead >%s<\n", name.c_str());
         }
         path = gen_path({job.capture_dir, "images", name});
     }
     tiff_source source = openSrcImage(path.c_str(), inks);
-    if (!source.tiff)
+    if (source.tiff)
+        tell_size(source, path);
+    else
         LogPrint(0, "tiffassemble: Error(-3) open >%s<\n", path.c_str());
     return source;
 }

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "image/clv_img_check.h"
 #include "image/tiff_page.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -28,6 +30,8 @@ struct tiffassemble_job {
     std::string bias = {};         // a dark image, subtracted from every page
     // Of a job: the sources are names in "recover" of the temporary one, or else in "images" of the other.
     std::string capture_dir = {}, capture_dir_tmp = {};
+    // What is known of such a page: its file does not always tell the resolution.
+    std::function<clv_img_header(const std::string &image, const std::string &name)> header = {};
     std::string status_file = {}; // gets a line before each page, unless `total` is 0
     int total = 0;
 };

@@ -96,7 +96,13 @@ std::string clv_img_mng_get_next_user_name(GtkWidget *manager, const img_place &
     return self.names->user_name_copy() ? img_page_next_user_name(*self.store, place.mode, place.slot) : "";
 }
 
-void clv_img_mng_expect_page(GtkWidget *manager) { manager_of(manager).typed = 0; }
+void clv_img_mng_expect_page(GtkWidget *manager)
+{
+    clv_img_mng &self = manager_of(manager);
+    self.catch_up(activity_program());
+    self.where->expect(activity_program());
+}
+
 bool clv_img_mng_busy(GtkWidget *manager) { return manager_of(manager).activity() != 0; }
 
 bool clv_img_mng_views_busy(GtkWidget *manager)
@@ -112,7 +118,12 @@ void clv_img_mng_set_status_func(GtkWidget *manager, clv_status_func status)
 }
 
 int clv_img_mng_get_image_pos(GtkWidget *manager) { return manager_of(manager).current().position; }
-int clv_img_mng_get_list_pos(GtkWidget *manager) { return manager_of(manager).current().slot; }
+int clv_img_mng_get_list_pos(GtkWidget *manager)
+{
+    manager_of(manager).catch_up(0);
+    return manager_of(manager).current().slot;
+}
+
 int clv_img_mng_images_avail(GtkWidget *manager) { return manager_of(manager).count(); }
 img_place clv_img_mng_get_place(GtkWidget *manager, int mode) { return manager_of(manager).place(mode); }
 bool clv_img_mng_ask_place(GtkWidget *manager, img_place &place)
@@ -172,5 +183,5 @@ void clv_img_mng_set_display_preview(GtkWidget *manager, bool on)
     kvn_script_signal_send({.name = "signal-kvn-properties-changed", .sender = manager});
 }
 
-int clv_img_mng_get_mode(GtkWidget *manager) { return manager_of(manager).put_mode; }
+int clv_img_mng_get_mode(GtkWidget *manager) { return manager_of(manager).where->mode(); }
 bool clv_img_mng_del(GtkWidget *manager, bool ask) { return manager_of(manager).remove(ask); }

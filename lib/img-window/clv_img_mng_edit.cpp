@@ -36,7 +36,9 @@ int clv_img_mng::search(img_search_kind kind, img_search_way way)
     if (!store || refuses(kind == SEARCH_MARKED ? unsigned{ACTIVE_WORK} : 0u) ||
         (is_script && !anew && found == 0))
         return 0;
-    const int from = !anew ? (is_script ? found : turned_to) : back ? count() + 1 : 0;
+    const int from = anew        ? back ? count() + 1 : 0
+                     : is_script ? found
+                                 : img_position_of(*store, where->chosen(), position);
     const int match = img_search(*store, kind, from, back);
     if (is_script)
         found = match;
@@ -63,7 +65,7 @@ bool clv_img_mng::remove(bool ask)
     // What was typed at the page goes with it, and comes back with it. A scan may have begun meanwhile.
     if (store != job || !leave_current() || is_gone(self) || store != job || refuses())
         return false;
-    const int before = std::max(file_list_prev(*store->list, page.slot), 0);
+    const int behind = std::max(file_list_prev(*store->list, page.slot), 0);
     if (img_mng_del(store, page.slot) != 0) {
         refresh();
         tell_error(lang_get_string("img_mng", "Error delete image. Check access rights."));
@@ -72,38 +74,16 @@ bool clv_img_mng::remove(bool ask)
     told_missing.erase(page.slot);
     kvn_script_signal_send("signal-intern-img-mng-changed",
                            ("cmd=5&pos_list=" + std::to_string(page.slot)).c_str());
-    go_to(img_position_near(position, count()));
-    deleted_from = {.mode = PUT_INSERT, .slot = current().slot, .before = current().slot != before};
-    if (put_mode == PUT_REPLACE && count()) // the next page takes its place, not that of a good one
-        gap = {
-            .mode = PUT_INSERT, .slot = before ? before : file_list_first(*store->list), .before = !before};
-    tell_place();
+    where->remove(page.slot, behind);
+    refresh();
     return true;
-}
-
-img_place clv_img_mng::place(int mode) const
-{
-    const int how = mode ? mode : put_mode;
-    const bool replaces = how == PUT_REPLACE && put_mode == PUT_REPLACE;
-    if (replaces && gap)
-        return *gap;
-    int slot = newest.value_or(current().slot);
-    if (!replaces || !(newest || (keeps_page && replaced.contains(slot))))
-        return {.mode = how, .slot = slot};
-    do
-        slot = std::max(file_list_next(*store->list, slot), 0);
-    while (keeps_page && replaced.contains(slot));
-    return {.mode = how, .slot = slot, .goes_on = true};
 }
 
 // False: the user has changed his mind, or the job.
 bool clv_img_mng::ask_place(img_place &wanted)
 {
-    if (wanted.mode != PUT_INSERT || wanted == gap || !store || !wanted.slot ||
-        wanted.slot != file_list_first(*store->list))
-        return true;
     const std::shared_ptr<img_store> job = store;
-    return ask_side(wanted.before) && store == job;
+    return !std::exchange(wanted.asks, false) || (ask_side(wanted.before) && store == job);
 }
 
 bool clv_img_mng::ask_side(bool &before)
@@ -116,7 +96,7 @@ bool clv_img_mng::ask_side(bool &before)
     return answer == BEFORE || answer == AFTER;
 }
 
-bool clv_img_mng::bring_back(int where)
+bool clv_img_mng::bring_back(int side)
 {
     if (!store)
         return false;
@@ -124,20 +104,19 @@ bool clv_img_mng::bring_back(int where)
         tell_info(lang_get_string("img_mng", "No deleted image"));
         return false;
     }
-    img_place wanted = {.mode = PUT_INSERT, .slot = current().slot, .before = where == -1};
-    const bool has_stayed = where == 0 && wanted.slot == deleted_from.slot; // who moves on wants it there
-    if (has_stayed)
-        wanted = deleted_from;
-    if (refuses() || (where == 0 && !has_stayed && !ask_place(wanted)) || refuses())
+    img_place wanted = where->deleted();
+    if (side)
+        wanted = {.mode = PUT_INSERT, .slot = current().slot, .before = side == -1};
+    if (refuses() || !ask_place(wanted) || refuses())
         return false;
     store_edits();
-    int slot = 0;
-    if (img_mng_insert_deleted(store, wanted.slot, wanted.before, &slot) != 0) {
+    where->expect(activity_program());
+    if (img_mng_insert_deleted(store, wanted.slot, wanted.before) != 0) {
         tell_error(lang_get_string("img_mng", "ERROR: copy or rename file"));
         return false;
     }
     found = 0;
-    go_to(img_position_of(*store, slot, position));
+    follow_job();
     return true;
 }
 
@@ -319,23 +298,20 @@ void clv_img_mng::open_move_dialog()
 
 // ---- where the next pages go ----
 
-int clv_img_mng::put_place_holder(img_place where)
+int clv_img_mng::put_place_holder(img_place to)
 {
     if (!store)
         return 1;
-    if (where.mode == PUT_REPLACE && !current().slot) {
+    if (to.mode == PUT_REPLACE && !current().slot) {
         tell_info(lang_get_string("img_mng", "Nothing to replace"));
         return 1;
     }
-    if (!ask_place(where) || refuses())
+    if (!ask_place(to) || refuses())
         return 1;
-    const std::string name = clv_img_mng_get_next_user_name(self, where);
-    if (img_mng_put_place_holder(store, where, name) == 0) {
-        if (where.mode == PUT_REPLACE && where.slot == current().slot)
-            newest.reset(); // it waits for the next page
-        tell_place();
+    const std::string name = clv_img_mng_get_next_user_name(self, to);
+    where->expect(activity_program());
+    if (img_mng_put_place_holder(store, to, name) == 0)
         return 0;
-    }
     tell_error(lang_get_string("img_mng", "The place holder cannot be stored."));
     return 1;
 }
@@ -348,25 +324,18 @@ bool clv_img_mng::set_mode(int mode)
         tell_info(lang_get_string("img_mng", "Nothing to replace"));
         return false;
     }
-    if (std::exchange(put_mode, mode) != mode) {
-        gap.reset();
-        if (mode == PUT_REPLACE) {
-            newest.reset(); // the page that the user sees
-            keeps_page = false;
-            replaced.clear();
-        }
-    }
+    where->set_mode(mode);
     show_modes();
     return true;
 }
 
 // On or off; off is always PUT_APPEND.
-int clv_img_mng::toggle_mode(int mode) { return !set_mode(put_mode == mode ? int{PUT_APPEND} : mode); }
+int clv_img_mng::toggle_mode(int mode) { return !set_mode(where->mode() == mode ? int{PUT_APPEND} : mode); }
 
 void clv_img_mng::show_modes() const
 {
     for (const auto &[signal, mode] : {std::pair("signal-img-mng-toggle-insert-mode", PUT_INSERT),
                                        {"signal-img-mng-toggle-replace-mode", PUT_REPLACE}})
-        kvn_script_signal_update(nullptr, signal, UPDATE_OFF, put_mode == mode ? "1" : "0");
+        kvn_script_signal_update(nullptr, signal, UPDATE_OFF, where->mode() == mode ? "1" : "0");
     tell_place();
 }

@@ -1,6 +1,7 @@
 #include "img-window/clv_img_mng_members.h"
 
 #include "config/kvn_env.h"
+#include "config/working_folder.h"
 #include "dialog/clv_ask.h"
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
@@ -30,15 +31,12 @@ std::string ending_of(const std::string &file)
 
 } // namespace
 
-int clv_img_mng::import_files(std::vector<std::string> files, img_place where, bool move)
+int clv_img_mng::import_files(std::vector<std::string> files, img_place to, bool move)
 {
-    if (!store || files.empty() || !ask_place(where) || refuses())
+    if (!store || files.empty() || !ask_place(to) || refuses())
         return 0;
-    import_files({.files = std::move(files),
-                  .mode = where.mode,
-                  .slot = where.slot,
-                  .before = where.before,
-                  .move = move});
+    import_files(
+        {.files = std::move(files), .mode = to.mode, .slot = to.slot, .before = to.before, .move = move});
     return 0;
 }
 
@@ -46,6 +44,7 @@ void clv_img_mng::import_files(const img_import_job &work,
                                const std::vector<img_import_failure> &failed_before)
 {
     store_edits();
+    where->expect(activity_program());
     start([work](const std::shared_ptr<img_store> &job,
                  const std::stop_token &stop) { return img_import(job, work, stop); },
           [this, work, failed_before](img_import_result result) {
@@ -124,7 +123,7 @@ void clv_img_mng::drop_files(GdkDragContext *drag, GtkSelectionData *data, guint
         if (!store)
             tell_info(lang_get_string("img_mng", "Please create or load a scan job"));
         else if (!refuses())
-            import_files(files, {.mode = PUT_INSERT, .slot = current().slot});
+            import_files(files, place(PUT_INSERT));
     }));
 }
 
@@ -135,9 +134,9 @@ int clv_img_mng::view_outside()
     const std::string &file = page.file_for_others();
     if (file.empty() || !clv_exists(file.c_str()))
         return tell_info(lang_get_string("img_mng", "No image available"));
+    static const working_folder own("external-viewer");
     const std::string ending = ending_of(file),
-                      copy = gen_path(
-                          {KVN_ENV.path_drx_tmp, "external-viewer" + (ending.empty() ? "" : '.' + ending)});
+                      copy = gen_path({own.path(), "page" + (ending.empty() ? "" : '.' + ending)});
     clv_unlink(copy.c_str());
     if (clv_copy_file(file.c_str(), copy.c_str()) != 0)
         return tell_error(lang_get_string("img_mng", "Error copy image file"));

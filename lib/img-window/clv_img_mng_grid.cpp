@@ -222,21 +222,18 @@ void clv_img_mng::build_pages()
                 return;
             const bool is_chosen = is_click_on_page();
             if (image_pos != position)
-                go_to(image_pos);
-            else if (!is_chosen)
-                return;
-            if (is_gone(self))
-                return;
-            // Who names or turns a page that has just come wants to keep it.
-            keeps_page = !is_chosen && replaced.contains(current().slot);
-            tell_place();
+                go_to(image_pos, !is_chosen);
+            else if (is_chosen) {
+                where->choose();
+                tell_place();
+            }
         });
         // Who draws on a page, or looks closely, stays there while a scan brings others.
         on_event(clv_view_get_draw_widget(view), "event", [this](GdkEvent *event) {
             const bool is_drag = event->type == GDK_MOTION_NOTIFY && event->motion.state & GDK_BUTTON1_MASK;
             if (activity() & ACTIVE_SCAN &&
                 (is_drag || event->type == GDK_BUTTON_PRESS || event->type == GDK_SCROLL))
-                typed = g_get_monotonic_time();
+                where->work(IS_AT_WORK);
             return false;
         });
         if (logo)

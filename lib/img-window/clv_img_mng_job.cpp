@@ -47,30 +47,22 @@ bool clv_img_mng::open_job(const std::string &capture)
     if (store) {
         names = std::make_shared<img_names>();
         names->shows_extensions = kvn_env_cfg_get_int("KvnProperties.DisplayImageExtensions", 1) != 0;
-        const auto hear =
-            unless_gone(self, [this, job = std::weak_ptr(store)](int slot, int mode, int pages, bool moves) {
-                if (!store || job.lock() != store)
-                    return;
-                if (moves)
-                    move_place(slot, mode, pages);
+        const int set_before = where->mode(); // by a layout
+        where = std::make_shared<img_current>(store->list);
+        where->restore_mode(set_before);
+        const auto hear = unless_gone(self, [this, job = std::weak_ptr(store)](int slot) {
+            if (store && job.lock() == store)
                 heard(slot);
-            });
-        store->changed = [this, hear, life = widget_life_of(self), job = std::weak_ptr(store),
-                          before = count()](int slot, int mode, int pages) mutable {
-            const auto its = job.lock(); // which nobody else changes until this returns
-            const int now = its ? file_list_used(*its->list) : before;
-            const bool is_new = now > std::exchange(before, now);
+        });
+        store->changed = [hear, its_where = where, job = std::weak_ptr(store)](int slot, int mode,
+                                                                               int pages) {
+            its_where->changed(slot, mode, pages);
+            const auto its = job.lock();
             // Who leaves the job waits for what is to be read, also while the news are on their way.
             const bool is_unread = its && slot > 0 && its->entry(slot).flags & ZONES_UNREAD;
             const auto at_work = std::make_shared<running>(
                 is_unread ? running(ACTIVE_FINISHING, its->paths.capture) : running());
-            bool moves = slot && (is_new || mode == PUT_REPLACE);
-            // Scripts put one page after the other before anything else runs here.
-            if (moves && g_main_context_is_owner(nullptr) && !is_over(*life) && its == store) {
-                move_place(slot, mode, pages);
-                moves = false;
-            }
-            gui_post([hear, slot, mode, pages, moves, at_work] { hear(slot, mode, pages, moves); });
+            gui_post([hear, slot, at_work] { hear(slot); });
         };
         store->new_page_mask = [job = std::weak_ptr(store)] {
             const auto its = job.lock();
@@ -138,18 +130,13 @@ void clv_img_mng::close_job()
             g_source_remove(std::exchange(*timer, 0));
     end(false);
     is_loading = false;
-    put_mode = PUT_APPEND;
     mode_stack.clear();
     found = 0;
     missing = 0;
     told_missing.clear();
     told_fields.clear();
-    arrived = index_changed = read_position = 0;
-    deleted_from = {};
-    newest.reset();
-    gap.reset();
-    keeps_page = false;
-    replaced.clear();
+    index_changed = read_position = 0;
+    where = std::make_shared<img_current>(nullptr);
     awaited.clear();
     unread.clear();
     reading.clear();
@@ -228,8 +215,7 @@ void clv_img_mng::load_list()
             if (*has_told)
                 tell_ready();
             is_loading = false;
-            arrived = 0;
-            go_to(img_position_near(count(), count()));
+            go_to(count());
             tell_list();
             find_unread();
             if (KVN_ENV.check_file_list)
@@ -335,19 +321,6 @@ void clv_img_mng::take_mask(int slot)
         }
 }
 
-// Pages have come, as img_store tells it; the last one into this slot.
-void clv_img_mng::move_place(int slot, int mode, int pages)
-{
-    newest = arrived = slot;
-    gap.reset();
-    keeps_page = false;
-    for (int page = slot; mode == PUT_REPLACE && pages > 0 && page > 0; --pages) {
-        replaced.insert(page);
-        take_mask(page);
-        page = file_list_prev(*store->list, page);
-    }
-}
-
 // While a scanner delivers, or many pages change, some news are looked at together.
 void clv_img_mng::heard(int slot)
 {
@@ -374,16 +347,18 @@ void clv_img_mng::follow_soon()
 
 void clv_img_mng::follow_job()
 {
-    constexpr gint64 PAUSE = 3 * G_USEC_PER_SEC; // who has not typed that long is not typing
-    if (is_refreshing)                           // the user is being asked about a page
+    if (is_refreshing) // the user is being asked about a page
         return follow_soon();
+    where->has_changed();
     names->set_counters(store->head());
-    const int there = img_position_of(*store, std::exchange(arrived, 0), position);
-    // The new page becomes the current one, unless the rest of somebody's word would go into it.
-    if (there && g_get_monotonic_time() - typed >= PAUSE)
-        position = there;
     refresh();
-    if (put_mode == PUT_APPEND && !arrived) // what a single scan replaces is the page that the user sees
-        newest.reset();
     read_zones();
+}
+
+// Before anything is done to the current page: whatever has come is on show. `program`: who is about to.
+void clv_img_mng::catch_up(unsigned program)
+{
+    where->follow(program);
+    if (store && !is_loading && !is_refreshing && (where->has_changed() || where->page() != current().slot))
+        follow_job();
 }

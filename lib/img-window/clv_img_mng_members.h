@@ -5,6 +5,7 @@
 #include "foundation/lang.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/after_scan.h"
+#include "imgmng/img_current.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_names.h"
 #include "imgmng/img_shown.h"
@@ -33,6 +34,7 @@
 //     clv_img_mng_signals.cpp  all commands, as one table
 //     embedded_....cpp         what users' scripts can do
 
+constexpr std::chrono::seconds IS_AT_WORK(3); // at a page, since the last key or click
 enum img_search_way { GO_FIRST, GO_LAST, GO_NEXT, GO_PREVIOUS };
 
 struct clv_img_mng : status_teller {
@@ -67,17 +69,18 @@ struct clv_img_mng : status_teller {
     int remind() const; // of missing files
     void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
-    void move_place(int slot, int mode, int pages);
     void tell_place() const { g_signal_emit_by_name(self, "put-place-changed"); }
     void heard(int slot);
     void follow_soon();
     void follow_job();
+    void catch_up(unsigned program);
 
     // ---- what is on show ----
     int count() const { return store ? file_list_used(*store->list) : 0; }
-    bool go_to(int new_position); // false: what was typed holds the user back
-    bool leaf(int new_position);  // the same for the user, also while pages come
-    bool refresh();
+    bool go_to(int new_position, bool works = false); // false: what was typed holds the user back
+    bool leaf(int new_position);                      // the same for the user, also while pages come
+    bool refresh() { return show_page(where->page()); }
+    bool show_page(int slot, const std::function<void()> &turn = {});
     bool leave_pages(const std::vector<img_shown> &next);
     bool leave_current(); // the others stay
     void show_pages(const std::vector<img_shown> &next);
@@ -106,8 +109,8 @@ struct clv_img_mng : status_teller {
     int search(img_search_kind kind, img_search_way way);
     bool remove(bool ask);
     // Beside the current page; `where` -1: before it, 0: behind it, which is asked at the first one.
-    bool bring_back(int where);
-    img_place place(int mode = 0) const;
+    bool bring_back(int side);
+    img_place place(int mode = 0) const { return where->next(mode); }
     bool ask_place(img_place &wanted);
     bool ask_side(bool &before); // of the first page
     void mark_page(const img_shown &page, bool on, bool run);
@@ -118,7 +121,7 @@ struct clv_img_mng : status_teller {
     int rescan_error = 0; // of the last time, as virtual_rescan_error
     void begin_rescan();
     void end_rescan();
-    int import_files(std::vector<std::string> files, img_place where, bool move = false);
+    int import_files(std::vector<std::string> files, img_place to, bool move = false);
     void import_files(const img_import_job &work, const std::vector<img_import_failure> &failed_before = {});
     bool import_behind(img_import_job work, const img_import_result &result);
     void tell_left_out(const std::vector<img_import_failure> &files) const;
@@ -128,7 +131,7 @@ struct clv_img_mng : status_teller {
     int save_image();
     int save_package();
     int print();
-    int put_place_holder(img_place where);
+    int put_place_holder(img_place to);
     int duplicate();
     void move_pages(const std::vector<int> &slots, int beside, bool before);
     void open_move_dialog();
@@ -176,18 +179,9 @@ struct clv_img_mng : status_teller {
 
     std::shared_ptr<img_store> store;
     std::shared_ptr<img_names> names;
-    std::shared_ptr<drx_par> settings_of_scanner; // null: there is none
-    int position = 1; // of the current page; shown_position: the one that the views show
-    int shown_position = 1, shown_count = 0;
-    int arrived = 0; // the slot of the newest page, until it has come into view
-    // The slot of the page that came last, by which the next one goes until the user turns to another: pages
-    // may arrive faster than they are shown, or while somebody types at another one. With Replace on it is
-    // looked at, and the one behind it is replaced.
-    std::optional<int> newest;
-    std::optional<img_place> gap; // left by a page deleted with Replace on: the next one closes it
-    std::set<int> replaced;       // slots that have got other pictures since Replace was switched on
-    bool keeps_page = false;      // somebody works at one of those: Replace goes on behind them
-    img_place deleted_from;       // beside the page that has been shown since
+    std::shared_ptr<drx_par> settings_of_scanner;                                // null: there is none
+    std::shared_ptr<img_current> where = std::make_shared<img_current>(nullptr); // the user is, and pages go
+    int position = 1, shown_count = 0; // of the page on show, and how many there were
     std::set<int> told_missing;
     std::set<std::string> told_fields; // that the numbering script does not know
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
@@ -197,16 +191,12 @@ struct clv_img_mng : status_teller {
     bool is_loading = false, is_checking = false;
     bool has_index = false; // the job asks for index values
     bool is_refreshing = false, is_setting = false;
-    int put_mode = PUT_APPEND;
     std::vector<int> mode_stack;
-    int found = 0;     // where scripts are that go through all images
-    int turned_to = 0; // the position to which somebody has turned: new pages come into view by themselves
+    int found = 0;                             // where scripts are that go through all images
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
     bool puts_before = false;                  // its first page goes before the current one
     running producing;                         // as long as they do
     guint key_snooper = 0;
-    // When the last key went into a name, a text, a note or an index value; in a scan, also the last click.
-    gint64 typed = 0;
     guint store_timer = 0, follow_timer = 0, list_idle = 0;
     int listed = 0; // the position that tell_list has come to
 

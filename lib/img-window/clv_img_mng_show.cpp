@@ -77,7 +77,9 @@ bool clv_img_mng::store_page(size_t view)
         clv_img_view_set_stored(place.page, texts);
     }
     const std::string mask = clv_view_get_save_str(clv_img_view_get_view(place.page));
-    if (mask != place.mask && img_page_set_mask(*store, shown.slot, shown.version, mask) == 0)
+    if (mask != place.mask &&
+        store->entry(shown.slot).brought_by == shown.brought_by && // not on its successor
+        img_page_set_mask(*store, shown.slot, shown.version, mask) == 0)
         place.mask = mask;
     return true;
 }
@@ -109,7 +111,7 @@ void clv_img_mng::key_pressed(GdkWindow *window)
     GtkWidget *const focus = gtk_window_get_focus(GTK_WINDOW(top));
     if (!(GTK_IS_EDITABLE(focus) || GTK_IS_TEXT_VIEW(focus)) || !gtk_widget_is_ancestor(focus, main_box))
         return;
-    typed = g_get_monotonic_time();
+    where->work(IS_AT_WORK);
     store_soon();
 }
 
@@ -193,62 +195,54 @@ bool clv_img_mng::leave_current()
 
 // ---- what the pages show ----
 
-bool clv_img_mng::go_to(int new_position)
+bool clv_img_mng::go_to(int new_position, bool works)
 {
-    if (is_refreshing) // the user is being asked about the page that he would leave
-        return false;
-    const int before = current().slot;
-    position = new_position;
-    const bool is_there = refresh();
-    if (is_there) {
-        arrived = 0;
-        keeps_page = false;
-        turned_to = position;
-        if (newest != current().slot) // who looks at the newest page again does not want it replaced
-            newest.reset();
-    }
-    if (current().slot != before)
-        gap.reset();
-    tell_place();
-    return is_there;
+    const int slot = count() ? file_list_nth(*store->list, img_position_near(new_position, count())) : 0;
+    return show_page(slot, [this, slot, works] { where->turn(slot, works); });
 }
 
 bool clv_img_mng::leaf(int new_position)
 {
-    constexpr gint64 LOOKS = 7 * G_USEC_PER_SEC; // longer than who types
+    constexpr std::chrono::seconds LOOKS(10); // longer than who types
     if (refuses(ACTIVE_WORK))
         return false;
     if (activity() & ACTIVE_WORK)
-        typed = g_get_monotonic_time() + LOOKS;
-    return go_to(img_position_near(new_position, count()));
+        where->work(LOOKS);
+    return go_to(new_position);
 }
 
-bool clv_img_mng::refresh()
+// False: what was typed cannot be stored, and the user stays with it. `turn`: he may go there.
+bool clv_img_mng::show_page(int slot, const std::function<void()> &turn)
 {
-    if (views.empty() || is_refreshing || is_gone(self))
+    if (views.empty() || is_refreshing || is_gone(self)) // he may be asked about the page that he would leave
         return false;
     is_refreshing = true;
     const std::shared_ptr<img_store> job = store;
     store_edits();
-    const auto read = [this] {
+    const auto read = [this](int wanted) {
+        // Its number changes with the pages before it. When it has gone, the one in its place is shown.
+        const int there = store && !is_loading ? img_position_of(*store, wanted, position) : 0;
+        position = there ? there : img_position_near(position, count());
         const img_block block = img_block_of(position, static_cast<int>(views.size()));
         std::vector<img_shown> next(views.size());
         for (size_t view = 0; store && !is_loading && view < next.size(); ++view)
             next[view] = img_show(*store, *names, block.first + static_cast<int>(view));
         return next;
     };
-    position = std::clamp(position, 1, count() + 1);
-    std::vector<img_shown> next = read();
+    const int before = current().slot;
+    std::vector<img_shown> next = read(slot);
     const bool left = leave_pages(next);
     if (is_gone(self) || store != job) {
         is_refreshing = false;
         return false;
     }
-    if (!left) {
-        position = std::clamp(shown_position, 1, count() + 1);
-        next = read();
-    }
+    if (!left)
+        next = read(before);
+    else if (turn)
+        turn();
     show_pages(next);
+    if (current().slot != slot)
+        where->stay(current().slot);
     is_refreshing = false;
     tell_place();
     tell_missing(next);
@@ -263,7 +257,8 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
     for (size_t view = 0; view < next.size(); ++view) {
         view_place &place = views[view];
         const img_shown before = clv_img_view_get_shown(place.page);
-        const bool is_other = !is_same_page(before, next[view]) || before.version != next[view].version;
+        const bool is_other = !is_same_page(before, next[view]) || before.version != next[view].version ||
+                              before.brought_by != next[view].brought_by;
         std::string mask = place.mask;
         if (is_other)
             mask = next[view].slot ? img_page_get_mask(*store, next[view].slot, next[view].version) : "";
@@ -282,7 +277,6 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
             clv_view_fullscreen_move(clv_img_view_get_view(from), clv_img_view_get_view(to));
         }
     }
-    shown_position = position;
     shown_count = count();
     sync_scroll_bar();
     clv_img_nav_set_file_list(navigator, is_loading ? nullptr : store, names, position);
@@ -303,7 +297,7 @@ void clv_img_mng::sync_scroll_bar()
     is_setting = true;
     g_object_set(adjustment, "upper", double(shown_count + 1), "page-increment", double(views.size()),
                  nullptr);
-    gtk_adjustment_set_value(adjustment, shown_position);
+    gtk_adjustment_set_value(adjustment, position);
     is_setting = false;
 }
 

@@ -95,11 +95,11 @@ int do_internal(clv_img_mng &self, const script_signal_call &call)
 {
     const msg_list list = min_lex_split_msg(call.message, '&', '=');
     const auto has = [&list](const char *key) { return min_lex_split_msg_find(list, key) != nullptr; };
-    const auto push = [&self] { self.mode_stack.push_back(self.put_mode); };
+    const auto push = [&self] { self.mode_stack.push_back(self.where->mode()); };
     const auto pop = [&self] {
         if (self.mode_stack.empty())
             return;
-        self.put_mode = self.mode_stack.back();
+        self.where->restore_mode(self.mode_stack.back());
         self.mode_stack.pop_back();
     };
     if (has("push-mode"))
@@ -107,7 +107,7 @@ int do_internal(clv_img_mng &self, const script_signal_call &call)
     if (has("pop-mode"))
         pop();
     if (has("pop-mode-all") && !self.mode_stack.empty()) {
-        self.put_mode = self.mode_stack.front();
+        self.where->restore_mode(self.mode_stack.front());
         self.mode_stack.clear();
     }
     if (has("push-pop-mode")) {
@@ -120,8 +120,8 @@ int do_internal(clv_img_mng &self, const script_signal_call &call)
             self.mode_stack.clear();
     }
     if (has("set-mode-int"))
-        self.put_mode = std::clamp(min_lex_split_msg_get_int(list, "set-mode-int", PUT_APPEND),
-                                   int{PUT_APPEND}, int{PUT_VIRTUAL_RESCAN});
+        self.where->restore_mode(std::clamp(min_lex_split_msg_get_int(list, "set-mode-int", PUT_APPEND),
+                                            int{PUT_APPEND}, int{PUT_VIRTUAL_RESCAN}));
     if (has("set-mode-str"))
         if (const int mode = mode_of(min_lex_split_msg_get_str(list, "set-mode-str", "append"), 0))
             self.set_mode(mode);
@@ -352,9 +352,9 @@ std::vector<signal_command> clv_img_mng::commands()
          }},
         {"signal-img-mng-insert-deleted",
          [this](call now) {
-             int where = 0;
-             now.read({msg_request::integer("pos", where)});
-             return !bring_back(where);
+             int side = 0;
+             now.read({msg_request::integer("pos", side)});
+             return !bring_back(side);
          }},
         {"signal-img-mng-delete-all-messages",
          [this] {
@@ -433,7 +433,12 @@ std::vector<signal_command> clv_img_mng::commands()
                        }});
     for (const auto &more : {put_commands(), page_mask_commands()})
         all.insert(all.end(), more.begin(), more.end());
-    for (signal_command &command : all)
+    for (signal_command &command : all) {
         command.beside |= ACTIVE_HOTKEY | ACTIVE_LUA; // each of their commands waits for its turn
+        command.handler = [this, act = std::move(command.handler)](call now) {
+            catch_up(now.own ? activity_program() : 0);
+            return is_gone(self) ? 1 : act(now);
+        };
+    }
     return all;
 }

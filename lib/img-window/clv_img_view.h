@@ -15,7 +15,7 @@ GtkWidget *clv_img_view_new(const char *name);     // under which it is known in
 GtkWidget *clv_img_view_get_view(GtkWidget *page); // its ClvView
 
 // Another page, or what has changed of this one. What is equal stays untouched: the picture does not flicker,
-// and who types goes on. `mask`: the tools that lie on it, taken when it is another page or version.
+// and who types goes on. `mask`: the tools that lie on it, taken when it is another page, version or scan.
 void clv_img_view_show(GtkWidget *page, const img_shown &shown, const std::string &mask);
 const img_shown &clv_img_view_get_shown(GtkWidget *page);
 

@@ -18,7 +18,10 @@ Result with_img_mng(const std::stop_token &stop, Result otherwise, Work work)
 {
     const auto result = std::make_shared<Result>(otherwise);
     const auto run = [result, work = std::move(work)] {
-        if (GtkWidget *const manager = embedded_img_mng())
+        GtkWidget *const manager = embedded_img_mng();
+        if (manager)
+            manager_of(manager).catch_up(activity_program());
+        if (manager && !is_gone(manager))
             *result = work(manager_of(manager));
     };
     return gui_ask(run, stop) ? *result : otherwise;

@@ -157,7 +157,7 @@ int img_mng_insert_deleted(const std::shared_ptr<img_store> &store, int beside, 
     ++(entry.flags & PLACEHOLDER_PRESENT ? head.cnt_insert_deleted_placeholder
        : entry.side                      ? head.cnt_insert_deleted_back
                                          : head.cnt_insert_deleted_front);
-    if (!work->set_entry(slot, entry) || !work->commit(slot))
+    if (!work->set_entry(slot, entry) || !work->commit(slot, PUT_INSERT_DELETED, 1))
         return 1;
     if (inserted)
         *inserted = slot;

@@ -16,6 +16,7 @@
 #include "image/img_bmp.h"
 #include "image/tiff_io.h"
 #include "image/tiff_page.h"
+#include "image/tiff_tags.h"
 #include "imgmng/img_package.h"
 #include "platform/regular_file.h"
 #include "users/modes.h"
@@ -42,9 +43,12 @@ struct picture {
 const char *format_text(int format)
 {
     switch (format) {
+    case IMG_TYPE_PNM_P1:
     case IMG_TYPE_PNM_P4:
     case IMG_TYPE_PNM_TEST: return "pbm";
+    case IMG_TYPE_PNM_P2:
     case IMG_TYPE_PNM_P5: return "pgm";
+    case IMG_TYPE_PNM_P3:
     case IMG_TYPE_PNM_P6: return "ppm";
     case IMG_TYPE_TIFF:
     case IMG_TYPE_TIFF64: return "tif";
@@ -124,6 +128,10 @@ bool write_info(const std::string &path, const std::string &file, const picture 
 
 // ---- one run ----
 
+// Some pages wait for the disk together; whoever else wants to change the job does not wait long.
+constexpr size_t AT_ONCE = 64;
+constexpr std::chrono::milliseconds LONGEST{250};
+
 class import_run
 {
 public:
@@ -132,11 +140,20 @@ public:
         : store_(store), job_(job), stop_(stop), slot_(job.slot)
     {
     }
-    bool add(const std::string &file);                 // false: not all of it became pages
+    void add(const std::string &file); // it may arrive with one of the next, or with the end
+    void end_group();
     std::function<void(int page, int pages)> progress; // in a file with several
     img_import_result result;
 
 private:
+    using clock = std::chrono::steady_clock;
+    // Puts the one page of a file into the job; false: not even a part of it may stay.
+    using page_maker = std::function<bool(img_transaction &page)>;
+    struct waiting_file {
+        std::string file;
+        page_maker make;
+    };
+
     std::unique_ptr<img_transaction> begin()
     {
         // What has arrived is not replaced by what follows.
@@ -149,24 +166,39 @@ private:
         const bool before = job_.before && result.pages == 0 && pages.slot() == 0; // the others go behind it
         return pages.new_image(format, IMPORTED_IMAGE_PRESENT | ZONES_UNREAD, before);
     }
-    bool finish(img_transaction &pages, int count = 1)
+    bool finish(img_transaction &pages, size_t count = 1)
     {
         if (pages.commit() != 0)
             return false;
-        result.pages += count;
+        result.pages += static_cast<int>(count);
         result.last = slot_ = pages.slot();
         return true;
     }
-    bool add_picture(const std::string &file, const picture &from);
-    bool add_tiff(const std::string &file);
-    bool add_package(const std::string &file);
+    void arrived(const std::string &file) const
+    {
+        if (job_.move)
+            clv_unlink(file.c_str());
+    }
+    void failed(const std::string &file, int pages = 0)
+    {
+        if (!stop_.stop_requested())
+            result.failed.push_back({file, pages});
+    }
+    page_maker page_of(const std::string &file, int format);
+    void add_page(waiting_file next);
+    bool put_tiff_page(img_transaction &pages, TIFF *source, const std::string &name, int number);
+    bool add_tiff(TIFF *source, const std::string &name, int all);
+    bool add_package(img_transaction &page, const img_package &package);
     // The picture of a page that was begun, as image and as preview.
     bool put(img_transaction &page, const std::string &file, int action, const picture &from);
 
     const std::shared_ptr<img_store> &store_;
     const img_import_job &job_;
     const std::stop_token &stop_;
-    int slot_; // the current page
+    int slot_;                               // the current page
+    std::unique_ptr<img_transaction> group_; // of files with a page each
+    std::vector<waiting_file> waiting_;      // these files
+    clock::time_point group_end_;
 };
 
 bool import_run::put(img_transaction &page, const std::string &file, int action, const picture &from)
@@ -183,13 +215,6 @@ bool import_run::put(img_transaction &page, const std::string &file, int action,
                           .action = ACTION_LINK,
                           .format = format,
                           .scan_time = now}) == 0;
-}
-
-bool import_run::add_picture(const std::string &file, const picture &from)
-{
-    const auto page = begin();
-    return page && new_page(*page, from.header.format) == 0 &&
-           put(*page, file, job_.move ? ACTION_LINK : ACTION_COPY, from) && finish(*page);
 }
 
 const char *compression_text(TIFF *tiff)
@@ -217,41 +242,39 @@ bool split_page(TIFF *source, const std::string &file)
     return is_written;
 }
 
-// Some pages wait for the disk together; whoever else wants to change the job does not wait long.
-bool import_run::add_tiff(const std::string &file)
+// The page that split_page has made.
+bool import_run::put_tiff_page(img_transaction &pages, TIFF *source, const std::string &name, int number)
 {
-    constexpr int AT_ONCE = 64;
-    constexpr std::chrono::milliseconds LONGEST{250};
-    const clv_tiff source = clv_TIFFOpen(file.c_str(), "r");
-    if (!source)
-        return false;
-    const std::string name = clv_del_file_ext(clv_split_path_file(file).file);
-    const int all = static_cast<int>(tiff_other_pages(source.get())) + 1;
+    const std::string one = pages.work_file("tif");
+    return new_page(pages, IMG_TYPE_TIFF) == 0 &&
+           put(pages, one, ACTION_MOVE,
+               {clv_img_check_get_wh(one.c_str()), clv_strdup_printf("%s-%05d", name.c_str(), number),
+                compression_text(source)});
+}
+
+// False: not all of it became pages.
+bool import_run::add_tiff(TIFF *source, const std::string &name, int all)
+{
     int number = 0;
     bool is_last = false;
-    if (all > 1)
-        progress(number, all);
+    progress(number, all);
     const auto add_some = [&] {
         const auto pages = begin();
         if (!pages)
             return false;
-        const std::string one = pages->work_file("tif");
-        const auto end = std::chrono::steady_clock::now() + LONGEST;
-        int count = 0;
+        const auto end = clock::now() + LONGEST;
+        size_t count = 0;
         bool is_whole = true;
-        while (is_whole && !is_last && count < AT_ONCE && std::chrono::steady_clock::now() < end) {
-            is_whole = !stop_.stop_requested() && (number == 0 || TIFFReadDirectory(source.get())) &&
-                       split_page(source.get(), one);
+        while (is_whole && !is_last && count < AT_ONCE && clock::now() < end) {
+            is_whole = !stop_.stop_requested() && (number == 0 || TIFFReadDirectory(source));
+            result.is_unsupported = is_whole && !tiff_has_known_pixels(source);
+            is_whole = is_whole && !result.is_unsupported && split_page(source, pages->work_file("tif"));
             if (!is_whole)
                 break; // what came before it has arrived
-            ++number;
-            if (new_page(*pages, IMG_TYPE_TIFF) != 0 ||
-                !put(*pages, one, ACTION_MOVE,
-                     {clv_img_check_get_wh(one.c_str()), clv_strdup_printf("%s-%05d", name.c_str(), number),
-                      compression_text(source.get())}))
+            if (!put_tiff_page(*pages, source, name, ++number))
                 return false;
             ++count;
-            is_last = TIFFLastDirectory(source.get());
+            is_last = TIFFLastDirectory(source);
         }
         return (count == 0 || finish(*pages, count)) && is_whole;
     };
@@ -262,75 +285,144 @@ bool import_run::add_tiff(const std::string &file)
                 return false;
             is_last = false;
             number = first;
-            TIFFSetDirectory(source.get(), static_cast<tdir_t>(std::max(first - 1, 0)));
+            TIFFSetDirectory(source, static_cast<tdir_t>(std::max(first - 1, 0)));
         }
-        if (all > 1)
-            progress(number, all);
+        progress(number, all);
     }
     return true;
 }
 
-bool import_run::add_package(const std::string &file)
+bool import_run::add_package(img_transaction &page, const img_package &package)
 {
-    const auto package = img_package::open(file);
-    const auto page = package ? begin() : nullptr;
-    if (!page || new_page(*page, IMG_TYPE_NONE) != 0)
+    if (new_page(page, IMG_TYPE_NONE) != 0)
         return false;
     int format = IMG_TYPE_NONE;
     for (const img_package_part &part : IMG_PACKAGE_PARTS) {
-        if (!package->has(part))
+        if (!package.has(part))
             continue;
-        const std::string work = page->work_file("part");
-        if (!package->extract(part, work))
+        const std::string work = page.work_file("part");
+        if (!package.extract(part, work))
             return false;
         if (part.typ == PUT_IMAGE)
             format = std::max(clv_read_img_format(work.c_str()), 0);
-        if (page->put_data({.typ = part.typ, .file = work, .format = format}) != 0)
+        if (page.put_data({.typ = part.typ, .file = work, .format = format}) != 0)
             return false;
     }
-    if (const auto info = kvn_cfg_open(page->place(PUT_INFO).c_str(), LOCK_MODE_NONE);
+    if (const auto info = kvn_cfg_open(page.place(PUT_INFO).c_str(), LOCK_MODE_NONE);
         info && !info->read_error) {
         kvn_cfg_id_set_int(info->root, "format_id", format);
-        if (kvn_cfg_write(*info) != 0)
-            return false;
+        return kvn_cfg_write(*info) == 0;
     }
-    return finish(*page);
+    return true;
 }
 
-bool import_run::add(const std::string &file)
+// How a file of one page gets into the job. Null: it cannot be read.
+import_run::page_maker import_run::page_of(const std::string &file, int format)
 {
-    if (!regular_file_answers(file, stop_))
-        return false;
-    const int format = clv_read_img_format(file.c_str());
-    LogPrint(LOG_TIME, "img_import: %s >%s<\n", clv_get_img_ext(format), file.c_str());
-    if (format < 0) // cannot be read
-        return false;
-    if (format == IMG_TYPE_TIFF || format == IMG_TYPE_TIFF64)
-        return add_tiff(file);
-    if (format == IMG_TYPE_ZIP)
-        return add_package(file);
+    if (format == IMG_TYPE_ZIP) {
+        const std::shared_ptr<img_package> package = img_package::open(file);
+        return package ? [this, package](img_transaction &page) { return add_package(page, *package); }
+                       : page_maker();
+    }
     if (format == IMG_TYPE_BMP) {
         const auto bmp = clv_bmp_open_file(file.c_str(), CLV_BMP_CHECK);
         result.is_unsupported = bmp && !clv_bmp_is_supported(*bmp);
         if (result.is_unsupported)
-            return false;
+            return {};
     }
     // One that breaks off would be missed only in the finished document.
-    const clv_img_header header = clv_img_check_get_wh(file.c_str());
-    return header.format != IMG_TYPE_NONE && clv_img_check_is_whole(file.c_str()) &&
-           add_picture(file, {header, clv_del_file_ext(clv_split_path_file(file).file)});
+    const picture from = {clv_img_check_get_wh(file.c_str()),
+                          clv_del_file_ext(clv_split_path_file(file).file)};
+    if (from.header.format == IMG_TYPE_NONE || !clv_img_check_is_whole(file.c_str()))
+        return {};
+    return [this, file, from](img_transaction &page) {
+        return new_page(page, from.header.format) == 0 &&
+               put(page, file, job_.move ? ACTION_LINK : ACTION_COPY, from);
+    };
 }
 
-void tell(const std::string &text)
+void import_run::add(const std::string &file)
 {
-    signal_hook_send("signal-kvn-status-line", text.empty() ? nullptr : text.c_str(), SIGNAL_FROM_PROGRAM);
+    const int format = clv_read_img_format(file.c_str());
+    LogPrint(LOG_TIME, "img_import: %s >%s<\n", clv_get_img_ext(format), file.c_str());
+    if (format == IMG_TYPE_TIFF || format == IMG_TYPE_TIFF64) {
+        const std::string name = clv_del_file_ext(clv_split_path_file(file).file);
+        const std::shared_ptr<TIFF> source = clv_TIFFOpen(file.c_str(), "r");
+        const int pages = source ? static_cast<int>(tiff_other_pages(source.get())) + 1 : 0;
+        if (pages == 1 && tiff_has_known_pixels(source.get()))
+            return add_page({file, [this, source, name](img_transaction &page) {
+                                 return split_page(source.get(), page.work_file("tif")) &&
+                                        put_tiff_page(page, source.get(), name, 1);
+                             }});
+        end_group();
+        const int before = result.pages;
+        if (source && add_tiff(source.get(), name, pages))
+            return arrived(file);
+        return failed(file, result.pages - before);
+    }
+    if (page_maker page = format < 0 ? page_maker() : page_of(file, format))
+        return add_page({file, std::move(page)});
+    end_group();
+    failed(file);
 }
 
-struct active_import {
-    running work;
+void import_run::add_page(waiting_file next)
+{
+    if (!group_) {
+        group_ = begin();
+        group_end_ = clock::now() + LONGEST;
+    }
+    const bool is_added = group_ && next.make(*group_);
+    waiting_.push_back(std::move(next));
+    if (!is_added)
+        group_.reset();
+    if (!is_added || waiting_.size() >= AT_ONCE || clock::now() >= group_end_)
+        end_group();
+}
 
-    explicit active_import(const img_store &store) : work(ACTIVE_PAGES, store.paths.capture) {}
-    ~active_import() { tell(""); }
+void import_run::end_group()
+{
+    const auto pages = std::move(group_);
+    const std::vector<waiting_file> files = std::exchange(waiting_, {});
+    const bool is_whole = pages && !files.empty() && finish(*pages, files.size());
+    const auto put_alone = [this](const waiting_file &each) {
+        const auto page = begin();
+        return page && each.make(*page) && finish(*page);
+    };
+    for (const waiting_file &each : files) {
+        // One that cannot be had, or finds no room, costs no other its place.
+        bool has_come = is_whole || put_alone(each);
+        while (!has_come && store_->comes_back(stop_))
+            has_come = put_alone(each);
+        if (has_come)
+            arrived(each.file);
+        else
+            failed(each.file);
+    }
+}
+
+// It lasts as long as the import, and says in the windows how far that is.
+class active_import
+{
+public:
+    explicit active_import(const img_store &store) : work_(ACTIVE_PAGES, store.paths.capture) {}
+    ~active_import() { signal_hook_send(STATUS, nullptr, SIGNAL_FROM_PROGRAM); }
+    void tell(size_t percent, const std::string &what)
+    {
+        constexpr std::chrono::milliseconds OFTEN{
+            100}; // nobody reads faster, and the import waits for a window
+        const auto now = std::chrono::steady_clock::now();
+        if (now - told_ < OFTEN)
+            return;
+        told_ = now;
+        signal_hook_send(STATUS, clv_strdup_printf("msg=%4zu%%25 %s&flags=65", percent, what.c_str()).c_str(),
+                         SIGNAL_FROM_PROGRAM);
+    }
+
+private:
+    static constexpr char STATUS[] = "signal-kvn-status-line";
+    running work_;
+    std::chrono::steady_clock::time_point told_;
 };
 
 } // namespace
@@ -338,30 +430,24 @@ struct active_import {
 img_import_result img_import(const std::shared_ptr<img_store> &store, const img_import_job &job,
                              const std::stop_token &stop)
 {
-    const active_import active(*store);
+    active_import active(*store);
     import_run run(store, job, stop);
-    for (size_t i = 0; i < job.files.size() && !stop.stop_requested(); ++i) {
-        const std::string &file = job.files[i];
-        g_autofree char *name = g_uri_escape_string(file.c_str(), "/ ", TRUE);
-        const size_t files = job.files.size();
-        tell(clv_strdup_printf("msg=%4zu%%25 %s&flags=65", 100 * (i + 1) / files, name));
+    answering_files disks(job.files);
+    const size_t files = job.files.size();
+    for (size_t i = 0; i < files && !stop.stop_requested() && !run.result.is_unsupported; ++i) {
+        g_autofree char *name = g_uri_escape_string(job.files[i].c_str(), "/ ", TRUE);
+        active.tell(100 * (i + 1) / files, name);
         run.progress = [&](int page, int pages) {
             const auto part = static_cast<size_t>(page), whole = static_cast<size_t>(pages);
-            tell(clv_strdup_printf("msg=%4zu%%25 %s: %d/%d&flags=65",
-                                   100 * (i * whole + part) / (files * whole), name, page, pages));
+            active.tell(100 * (i * whole + part) / (files * whole),
+                        clv_strdup_printf("%s: %d/%d", name, page, pages));
         };
-        const int before = run.result.pages;
-        run.result.files = i + 1;
-        bool added = run.add(file);
-        while (!added && run.result.pages == before && store->comes_back(stop))
-            added = run.add(file);
-        if (added && job.move)
-            clv_unlink(file.c_str());
-        if (!added && !stop.stop_requested())
-            run.result.failed.push_back({file, run.result.pages - before});
-        if (run.result.is_unsupported)
+        if (!disks.wait(i, stop))
             break;
+        run.result.files = i + 1;
+        run.add(job.files[i]);
     }
+    run.end_group();
     return run.result;
 }
 

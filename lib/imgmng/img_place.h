@@ -13,7 +13,5 @@ struct img_place {
     int mode = PUT_APPEND; // img_mng_put_mode
     int slot = 0;          // of the current page; 0: behind the last one
     bool before = false;   // the first page that is inserted goes before that one
-    bool goes_on = false;  // behind a page that has just come, which is not replaced with its sheet
-
-    bool operator==(const img_place &) const = default;
+    bool asks = false;     // the user says whether it does: no page could go first otherwise
 };

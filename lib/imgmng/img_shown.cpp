@@ -42,6 +42,7 @@ img_shown look_at_page(const img_store &store, img_names &names, int position)
     page.flags = entry.flags;
     page.format = entry.format;
     page.version = entry.version;
+    page.brought_by = entry.brought_by;
     page.is_marked = entry.mark & 1;
     page.uses_masking_name = names.uses("masking_name");
     page.sign = img_page_get_sign(store, slot);

@@ -23,6 +23,7 @@ struct img_shown {
     std::string id;
     uint32_t flags = 0; // img_list_entry_flags
     int format = 0, version = 0;
+    int brought_by = 0; // as img_list_entry has it: another picture has another one
     bool is_marked = false, uses_masking_name = false; // by the names of its job
     int sign = 0;                                      // see img_page_get_sign
     img_names::page_name name;

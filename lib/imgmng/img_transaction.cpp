@@ -80,12 +80,12 @@ std::unique_ptr<img_transaction> img_transaction::begin(std::shared_ptr<img_stor
 // The slot of the next page, or -1.
 int img_transaction::find_place(bool before)
 {
-    if (mode_ == PUT_REPLACE) {
+    if (how_ == PUT_REPLACE) {
         const int replaced = images_ == 0 ? current_ : current_ ? file_list_next(work_->list, current_) : 0;
         if (replaced > 0)
             return replace(replaced) ? replaced : -1;
     }
-    const bool at_the_end = mode_ == PUT_APPEND || mode_ == PUT_REPLACE;
+    const bool at_the_end = how_ == PUT_APPEND || how_ == PUT_REPLACE;
     const int slots = file_list_get_head(work_->list).count;
     const int slot = work_->add_entry(img_list_data(entry_), at_the_end ? 0 : current_, before);
     id_ = img_mng_gen_file_id(slot);
@@ -207,6 +207,18 @@ bool img_transaction::write_unread()
 
 int img_transaction::new_image(int format, uint32_t flags, bool before, int original)
 {
+    how_ = mode_;
+    return add_image(format, flags, before, original);
+}
+
+int img_transaction::insert_image(int format, uint32_t flags, bool before)
+{
+    how_ = PUT_INSERT;
+    return add_image(format, flags, before, 0);
+}
+
+int img_transaction::add_image(int format, uint32_t flags, bool before, int original)
+{
     if (!work_)
         return 1;
     const bool has_zones = flags & (SCANNED_IMAGE_PRESENT | ZONES_UNREAD);
@@ -229,6 +241,8 @@ int img_transaction::new_image(int format, uint32_t flags, bool before, int orig
         }
         slot_ = slot;
         img_list_set_id(entry_, id_);
+        entry_.brought_by =
+            flags & SCANNED_IMAGE_PRESENT ? work_->head.trans_count : -work_->head.trans_count;
         entry_.format = format;
         entry_.side = side;
         current_ = slot;
@@ -249,14 +263,14 @@ int img_transaction::new_image(int format, uint32_t flags, bool before, int orig
 void img_transaction::count(bool placeholder)
 {
     for (const counter_row &row : COUNTERS) {
-        if (row.mode != mode_)
+        if (row.mode != how_)
             continue;
         const bool imported = !placeholder && entry_.flags & IMPORTED_IMAGE_PRESENT;
         if (imported)
             ++work_->head.cnt_image_imported;
-        if (!imported || mode_ == PUT_REPLACE)
+        if (!imported || how_ == PUT_REPLACE)
             ++(work_->head.*(placeholder ? row.placeholder : entry_.side ? row.back : row.front));
-        if (mode_ == PUT_REPLACE && !placeholder && !imported)
+        if (how_ == PUT_REPLACE && !placeholder && !imported)
             ++(entry_.side ? work_->head.cnt_scan_back : work_->head.cnt_scan_front);
     }
 }

@@ -58,6 +58,8 @@ public:
     // tools for new pages lie on those with SCANNED_IMAGE_PRESENT or ZONES_UNREAD, and what they read waits.
     // `original`: the page that it is a copy of.
     int new_image(int format, uint32_t flags = 0, bool before = false, int original = 0);
+    // The same beside the last one, or the current one, also where others are replaced.
+    int insert_image(int format, uint32_t flags = 0, bool before = false);
     int put_data(const img_put &put);
     // 1: the disk did not take it, and the job is as it was.
     int commit();
@@ -72,6 +74,7 @@ private:
         : work_(std::move(work)), mode_(mode), current_(slot)
     {
     }
+    int add_image(int format, uint32_t flags, bool before, int original);
     int find_place(bool before);
     bool replace(int slot);
     bool new_version();
@@ -85,7 +88,8 @@ private:
 
     std::unique_ptr<img_work> work_;
     const int mode_;
-    int current_; // beside or in place of which the next page goes
+    int current_;     // beside or in place of which the next page goes
+    int how_ = mode_; // the slot's page comes
     int slot_ = 0, images_ = 0;
     std::string id_;                   // of the slot's files
     bool is_new_ = false;              // nobody had a file there

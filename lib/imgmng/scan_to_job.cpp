@@ -5,7 +5,6 @@
 #include "foundation/log.h"
 #include "imgmng/img_position.h"
 #include "platform/share_with_group.h"
-#include "scan/image_info.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -16,20 +15,18 @@
 namespace
 {
 
-bool put_page(img_transaction &job, const scanned_page &files, bool before = false)
+bool put_page(img_transaction &job, const scanned_page &files, bool before = false, bool is_inserted = false)
 {
-    return job.new_image(files.empty() ? int{IMG_TYPE_NONE} : files.front().format, SCANNED_IMAGE_PRESENT,
-                         before) == 0 &&
+    const int format = files.empty() ? int{IMG_TYPE_NONE} : files.front().format;
+    return (is_inserted ? job.insert_image(format, SCANNED_IMAGE_PRESENT, before)
+                        : job.new_image(format, SCANNED_IMAGE_PRESENT, before)) == 0 &&
            std::ranges::all_of(files, [&](const img_put &file) { return job.put_data(file) == 0; });
 }
 
-// How many pages of its sheet came before it. Its info file tells; the list has the time of its last
-// correction, not of the scan.
-int place_on_sheet(const img_store &store, int slot)
+// The sheet that a page came with; 0: it was not scanned, or nobody knows.
+int sheet_of(const img_store &store, int slot)
 {
-    const std::string id = img_page_id(slot, store.entry(slot));
-    const auto info = image_info_read(store.paths.file(INFO_FILE, id).c_str());
-    return info ? info->scan_count_front + info->scan_count_back : 0;
+    return slot > 0 ? std::max(store.entry(slot).brought_by, 0) : 0;
 }
 
 class intake
@@ -80,19 +77,13 @@ public:
     int end_sheet()
     {
         const std::vector<scanned_page> arrived = std::exchange(pages_, {});
-        std::span<const scanned_page> rest = arrived;
-        if (!target_.fills_place_holders) {
-            if (target_.mode == PUT_REPLACE && slot_ > 0 && slot_ == target_.slot && !target_.goes_on)
-                slot_ = start_of_sheet(slot_, rest.size());
-            return rest.empty() ? 0 : store(target_.mode, rest);
-        }
+        if (arrived.empty())
+            return 0;
         // One page for each place holder. What else its sheet brings goes behind it: there are other pages.
-        if (!rest.empty()) {
-            if (const int error = store(PUT_REPLACE, rest.first(1)))
-                return error;
-            rest = rest.subspan(1);
-        }
-        return rest.empty() ? 0 : store(PUT_INSERT, rest);
+        if (target_.fills_place_holders)
+            return store(PUT_REPLACE, arrived, 1);
+        return store(target_.mode, arrived,
+                     target_.mode == PUT_REPLACE ? find_old_sheet(arrived.size()) : arrived.size());
     }
 
     void end()
@@ -121,17 +112,19 @@ private:
     scan_to_job_end end_ = SCAN_TO_JOB_DONE;
 
     // Whoever has scanned a sheet sees its last page. Scanned again, its pages take the places of all of
-    // them, not that of the last one and of the pages behind it.
-    int start_of_sheet(int slot, size_t pages) const
+    // them, from slot_ on. How many that are.
+    size_t find_old_sheet(size_t pages)
     {
         const img_store &store = *target_.store;
-        for (int place = place_on_sheet(store, slot); place > 0 && pages > 1; --place, --pages) {
-            const int before = file_list_prev(*store.list, slot);
-            if (before <= 0 || place_on_sheet(store, before) != place - 1)
-                break;
-            slot = before;
-        }
-        return slot;
+        const int sheet = sheet_of(store, slot_);
+        const auto belongs = [&](int slot) { return sheet && sheet_of(store, slot) == sheet; };
+        size_t found = 1;
+        int last = slot_;
+        for (int other; found < pages && belongs(other = file_list_prev(*store.list, slot_)); ++found)
+            slot_ = other;
+        for (int other; found < pages && belongs(other = file_list_next(*store.list, last)); ++found)
+            last = other;
+        return found;
     }
 
     bool find_place_holder()
@@ -143,11 +136,14 @@ private:
 
     // The job is only held while they move in, not while the scanner sends them. Once they are there they are
     // wanted, also by somebody who stops the scan.
-    int store(int mode, std::span<const scanned_page> pages)
+    // Behind the first pages, so many as go where `mode` says, the others are inserted.
+    int store(int mode, const std::vector<scanned_page> &pages, size_t first)
     {
         const auto job = img_transaction::begin(target_.store, mode, slot_, std::stop_token());
-        if (!job || !std::ranges::all_of(pages, [&](const scanned_page &each) { return put(*job, each); }) ||
-            job->commit() != 0)
+        size_t page = 0;
+        while (job && page < pages.size() && put(*job, pages[page], page >= first))
+            ++page;
+        if (page < pages.size() || job->commit() != 0)
             return not_stored();
         slot_ = job->slot();
         if (target_.mode == PUT_REPLACE && !target_.fills_place_holders)
@@ -161,14 +157,19 @@ private:
         return 1;
     }
 
-    bool put(img_transaction &job, const scanned_page &files)
+    bool put(img_transaction &job, const scanned_page &files, bool is_inserted)
     {
         const auto place_holder = [&](int when) {
-            return target_.place_holders != when ||
-                   (job.new_image(IMG_TYPE_PLACEHOLDER, 0, std::exchange(before_, false)) == 0 &&
-                    job.put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) == 0);
+            if (target_.place_holders != when)
+                return true;
+            const bool before = std::exchange(before_, false);
+            const int error = target_.mode == PUT_REPLACE // no page goes for it
+                                  ? job.insert_image(IMG_TYPE_PLACEHOLDER, 0, job.slot() == 0)
+                                  : job.new_image(IMG_TYPE_PLACEHOLDER, 0, before);
+            return error == 0 && job.put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) == 0;
         };
-        return place_holder(PLACE_HOLDERS_BEFORE) && put_page(job, files, std::exchange(before_, false)) &&
+        return place_holder(PLACE_HOLDERS_BEFORE) &&
+               put_page(job, files, std::exchange(before_, false), is_inserted) &&
                place_holder(PLACE_HOLDERS_AFTER);
     }
 };

@@ -8,7 +8,8 @@
 
 // What a scan brings goes into the open job, on the engine's thread: each sheet as soon as it is whole, with
 // both sides and all parts. Of one that breaks off nothing enters: scanned again it would come twice, or
-// take the places of the pages that follow.
+// take the places of the pages that follow. In PUT_REPLACE a sheet takes the place of another one, and
+// touches no page of a third: those that it has more are inserted.
 
 enum scan_place_holders { PLACE_HOLDERS_NONE = 0, PLACE_HOLDERS_BEFORE = 1, PLACE_HOLDERS_AFTER = 2 };
 
@@ -29,7 +30,6 @@ struct scan_to_job {
     int mode = PUT_APPEND;                  // img_mng_put_mode
     int slot = 0;                           // the current page, for the other modes
     bool before = false;                    // the first page that is inserted goes before that one
-    bool goes_on = false;                   // behind a page that has just come: only from that one on
     bool fills_place_holders = false;       // from the first one on; the run ends with the last
     int place_holders = PLACE_HOLDERS_NONE; // to go with each page
     int max_pages = 0;                      // of the job; 0: any number

@@ -12,6 +12,7 @@
 #include "foundation/log.h"
 #include "image/img_raster.h"
 #include "imgmng/img_transaction.h"
+#include "job/page_picture.h"
 #include "platform/stop.h"
 #include "users/modes.h"
 
@@ -74,7 +75,7 @@ public:
     const std::string &script_error() const { return script_error_; }
 
 private:
-    img_raster_ptr read_page() const;
+    img_raster_ptr read_page(const std::string &info) const;
     drx_set settings(size_t number) const;
     virtual_rescan_error add(size_t number);
     img_raster_ptr make(const drx_set &set);
@@ -147,6 +148,8 @@ bool rescan_run::write_info(const std::string &path, const img_raster &picture, 
     const int masked = rescan_.picture.empty() ? static_cast<int>(number + 1) : 0;
     const std::pair<const char *, int> numbers[] = {{"image_width", picture.width},
                                                     {"image_height", picture.height},
+                                                    {"image_x_dpi", picture.x_dpi},
+                                                    {"image_y_dpi", picture.y_dpi},
                                                     {"preview_width", preview.width},
                                                     {"preview_height", preview.height},
                                                     {"format_id", IMG_TYPE_TIFF64},
@@ -216,15 +219,15 @@ void rescan_run::pause() const
 }
 
 // A file that does not tell has the resolution that it was scanned with.
-img_raster_ptr rescan_run::read_page() const
+img_raster_ptr rescan_run::read_page(const std::string &info) const
 {
     const img_raster_ptr page = img_raster_read(rescan_.picture.empty() ? source_ : rescan_.picture);
-    if (!page || page->x_dpi > 0)
+    if (!page || page->x_dpi > 1)
         return page;
-    const auto info = kvn_cfg_from_mem(info_);
-    const int dpi = info ? kvn_cfg_id_get_int(info->root, "image_dpi", USUAL_DPI) : USUAL_DPI;
+    const clv_img_header known = page_picture_header(source_, info);
     img_raster scanned = *page;
-    scanned.x_dpi = scanned.y_dpi = dpi > 0 ? dpi : USUAL_DPI;
+    scanned.x_dpi = known.x_dpi ? known.x_dpi : USUAL_DPI;
+    scanned.y_dpi = known.y_dpi ? known.y_dpi : USUAL_DPI;
     return std::make_shared<img_raster>(scanned);
 }
 
@@ -237,8 +240,9 @@ virtual_rescan_result rescan_run::run()
                                        : VIRTUAL_RESCAN_ERR_BUSY};
     const std::string id = img_page_id(rescan_.slot, store_->entry(rescan_.slot));
     source_ = store_->paths.file(IMAGE_FILE, id);
-    info_ = clv_read_file(store_->paths.file(INFO_FILE, id).c_str()).value_or("");
-    page_ = read_page();
+    const std::string info = store_->paths.file(INFO_FILE, id);
+    info_ = clv_read_file(info.c_str()).value_or("");
+    page_ = read_page(info);
     if (!page_)
         return {VIRTUAL_RESCAN_ERR_IMAGE};
 

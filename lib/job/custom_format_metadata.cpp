@@ -7,6 +7,8 @@
 namespace
 {
 
+constexpr auto P = GEN_PAGE_FINALIZE_CMDS;
+
 // A tag of ExifTool with the setting that gives its value.
 struct tag {
     const char *name, *setting;
@@ -81,10 +83,28 @@ std::string custom_format_steps::orientation_line()
     return line;
 }
 
+// JPEG 2000 files have no other place for it, and ExifTool would write 72 dots per inch.
+void custom_format_steps::add_resolution(custom_printf &options)
+{
+    for (const std::string side : {"x", "y"}) {
+        options.text("-Exif:" + std::string(side == "x" ? "X" : "Y") + "Resolution=");
+        if (set.on("resample"))
+            options.text(set["dpi"] + "\n");
+        else
+            options.value("%:line:s", script.name("dpi_" + side)).text("\n");
+    }
+}
+
 void custom_format_steps::write_tags(custom_function where, const std::string &file, bool is_jpeg)
 {
     script.line(where, "  /* exiftool write. */");
-    run_function(where, "gen_exiftool_options", file);
+    if (multi_page_) { // a document of all pages has the values of its first one
+        script.line(P, "  if(images_processed == 1) {");
+        run_function(P, "gen_exiftool_options", file, ".exif");
+        script.line(P, "  }");
+    } else {
+        run_function(where, "gen_exiftool_options", file);
+    }
 
     custom_printf options("__func_printf_data_file__(" + file + ", \"exif\", 0, ");
     auto add = [&](std::string_view name, const std::string &variable, const char *conversion = "%:line:s") {
@@ -109,6 +129,8 @@ void custom_format_steps::write_tags(custom_function where, const std::string &f
         options.value("%s", orientation_line());
         add("-Exif:PhotometricInterpretation#=", script.name("photometric_interpretation"), "%d");
     }
+    if (set["fileformat"] == "jpeg2000")
+        add_resolution(options);
     add_setting("-Exif:Model=", "exif_model", "Model");
     add("-Exif:CameraSerialNumber=", "scanner_serial_nr");
     if (set.on("iptc")) {

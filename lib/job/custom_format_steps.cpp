@@ -74,12 +74,12 @@ void custom_format_steps::name_file(bool multi_page, const custom_format_file &f
 
 // Finalize runs one of the format's functions, which writes the file or what belongs to it.
 void custom_format_steps::run_function(custom_function where, const std::string &function,
-                                       const std::string &file)
+                                       const std::string &file, std::string_view ending)
 {
     script.line(where, custom_printf("fprintf(__var_finalize_cmd_fp__, ")
                            .text("exec \"__" + script.name(function) + "__\" \"")
                            .value("%:str:s", file)
-                           .text("\"\n")
+                           .text(std::string(ending) + "\"\n")
                            .statement());
 }
 
@@ -161,8 +161,11 @@ void custom_format_steps::convert(const std::string &format, const std::string &
         command.options("-strip -profile").argument("", "job_files_path", '/' + set["profile"]);
     if (set["fileformat"] == "jpeg" || set["fileformat"] == "jpeg2000")
         command.options("-quality " + set["jpeg_quality"]);
-    if (set["chroma_subsampling"] != "off")
-        command.options("-sampling-factor " + set["chroma_subsampling"]);
+    // Without a word ImageMagick leaves out colours.
+    if (const std::string &sampling = set["chroma_subsampling"]; sampling != "off")
+        command.options("-sampling-factor " + sampling);
+    else if (set["fileformat"] == "jpeg")
+        command.options("-sampling-factor 4:4:4");
     if (adds_colours)
         command.options("-colorspace sRGB"); // grey pages take none
     add_texts(command);

@@ -40,6 +40,7 @@ public:
 
     void write_tags(custom_function where, const std::string &file, bool is_jpeg);
     std::string orientation_line();
+    void add_resolution(custom_printf &options);
     bool has_pdf_metadata() const { return set.on("pdf_metadata") || set.on("xmp_metadata"); }
     void add_xmp_variables();
     // `parameters`: where the programs find the values.
@@ -63,7 +64,8 @@ public:
 private:
     void add_path(const std::string &setting, const std::string &part);
     void add_page_file(const std::string &setting);
-    void run_function(custom_function where, const std::string &function, const std::string &file);
+    void run_function(custom_function where, const std::string &function, const std::string &file,
+                      std::string_view ending = "");
     // Names the variable of a value that the document's metadata has.
     std::string xmp_variable(const std::string &name) const;
     std::string add_xmp_variable(const std::string &name);

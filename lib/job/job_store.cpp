@@ -16,6 +16,8 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "platform/at_once.h"
+#include "platform/file_lock.h"
+#include "platform/name_beside.h"
 #include "platform/replace_file.h"
 #include "platform/share_with_group.h"
 #include "platform/sync_files.h"
@@ -32,6 +34,7 @@ namespace
 {
 
 constexpr char EXTENSION[] = ".kvn-job";
+constexpr char EXPORTED[] = "job/.exported"; // in an export: which job of which computer it is of
 
 // Settings that are changed and come back as their text.
 template <class Change>
@@ -148,6 +151,8 @@ bool copy_job(const std::string &source, const std::string &target, const job_co
     for (const std::string &name : all.files) {
         if (!is_complete || copy.stop.stop_requested())
             break;
+        if (name == EXPORTED) // the copy is another one's
+            continue;
         const std::string from = gen_path({source, name});
         copied.push_back(gen_path({target, name}));
         is_complete = clv_copy_file(from.c_str(), copied.back().c_str()) == 0;
@@ -209,10 +214,13 @@ void follow_job(const job_place &job, const std::string &here)
     kvn_sym_write(*pointer);
 }
 
+// Also when nobody can tell: then there is nothing to copy to.
 bool lies_in(const std::string &path, const std::string &directory)
 {
-    const std::string place = std::filesystem::weakly_canonical(path).string() + '/';
-    return place.starts_with(std::filesystem::weakly_canonical(directory).string() + '/');
+    std::error_code error, unknown;
+    const std::string place = std::filesystem::weakly_canonical(path, error).string() + '/';
+    return place.starts_with(std::filesystem::weakly_canonical(directory, unknown).string() + '/') || error ||
+           unknown;
 }
 
 // Somebody has copied the home and works in the copy: the pages must not stay in the old one, which he may
@@ -437,32 +445,62 @@ void job_store_forget_last()
 
 // ---- to other machines ----
 
+namespace
+{
+
+// A folder that somebody works in has newer files.
+bool is_export_of(const std::string &directory, const std::string &source)
+{
+    if (clv_read_file(gen_path({directory, EXPORTED}).c_str()).value_or("") != source)
+        return false;
+    const auto changed = [&directory](const std::string &name) {
+        std::error_code unknown; // then it is the earliest time
+        return std::filesystem::last_write_time(gen_path({directory, name}), unknown);
+    };
+    return std::ranges::none_of(read_tree(directory).files,
+                                [&](const std::string &name) { return changed(name) > changed(EXPORTED); });
+}
+
+} // namespace
+
 std::string job_store_export(const job_place &job, const std::string &directory, const job_copy &copy)
 {
-    if (lies_in(directory, job.capture))
-        return lang_get_string("job", "ERROR: Create export directory");
     const std::string station = kvn_env_get("WORKSTATION_ID");
     const std::string place = station.empty() ? directory : gen_path({directory, station});
-    const std::string target = gen_path({place, job.id}), beside = gen_path({place, '.' + job.id + ".new"});
+    if (lies_in(directory, job.capture) || lies_in(job.capture, gen_path({place, job.id})))
+        return lang_get_string("job", "The pages of the job lie there. Please choose another folder.");
     if (cre_dir(nullptr, place.c_str()) != CRE_DIR_OK)
         return lang_get_string("job", "ERROR: Create export directory");
+    // Jobs of other homes may have the same id, and be exported at the same moment.
+    const std::string source = name_of_place(job.capture), hidden = '.' + job.id + '.' + source;
+    const std::string beside = gen_path({place, hidden + ".new"}), old = gen_path({place, hidden + ".old"});
+    file_lock exporting;
+    if (exporting.take(beside + ".lock") == file_lock::HELD_BY_ANOTHER)
+        return lang_get_string("job", "ERROR: Export job");
     if (clv_exists(beside.c_str()))
         del_dir(beside.c_str());
     if (!copy_job(job.capture, beside, copy))
         return copy.stop.stop_requested() ? "" : lang_get_string("job", "ERROR: Export job");
-    // An older export of the same job goes when the new one is whole.
-    const std::string old = gen_path({place, '.' + job.id + ".old"});
-    const bool had_one = clv_exists(target.c_str());
-    if (clv_exists(old.c_str()))
-        del_dir(old.c_str());
-    if ((had_one && rename(target.c_str(), old.c_str()) != 0) ||
-        rename(beside.c_str(), target.c_str()) != 0) {
-        if (!clv_exists(target.c_str()))
-            (void)!rename(old.c_str(), target.c_str());
+
+    // An older export of this very job goes when the new one is whole. What else has the name stays.
+    int failed = replace_file(gen_path({beside, EXPORTED}).c_str(), source) == REPLACE_OK ? EEXIST : errno;
+    for (int number = 1; failed == EEXIST || failed == ENOTEMPTY; ++number) {
+        const std::string name = number == 1 ? job.id : job.id + '.' + std::to_string(number);
+        const std::string target = gen_path({place, name});
+        const bool had_one = is_export_of(target, source);
+        if (had_one && clv_exists(old.c_str()))
+            del_dir(old.c_str());
+        if (had_one && rename(target.c_str(), old.c_str()) != 0)
+            break;
+        failed = rename_new(beside.c_str(), target.c_str()) == 0 ? 0 : errno;
+        if (failed && had_one)
+            rename_new(old.c_str(), target.c_str());
+    }
+    if (failed) {
         del_dir(beside.c_str());
         return lang_get_string("job", "ERROR: Export job");
     }
-    if (had_one)
+    if (clv_exists(old.c_str()))
         del_dir(old.c_str());
     sync_files({place});
     return "";

@@ -184,10 +184,18 @@ void clv_custom_format::import(const char *title, const file_filter &filter, con
     if (chosen.empty())
         return;
     std::string failed;
-    for (const std::string &file : chosen)
-        if (const std::string name = clv_split_path_file(file).file;
-            clv_copy_file(file.c_str(), gen_path({format.job_path, name}).c_str()) != 0)
+    for (const std::string &file : chosen) {
+        const std::string name = clv_split_path_file(file).file, own = gen_path({format.job_path, name});
+        const auto other = clv_exists(own.c_str()) ? clv_read_file(file.c_str()) : std::nullopt;
+        if (other && !clv_same_text(own.c_str(), *other) && // other formats of the job may use it
+            clv_status_yes_no(
+                self, icon_get("dlg_question"),
+                (name + "\n" + lang_get_string("common", "File exists, overwrite it?")).c_str()) !=
+                ANSWER_YES)
+            continue;
+        if (clv_copy_file(file.c_str(), own.c_str()) != 0)
             failed += (failed.empty() ? "" : ", ") + name;
+    }
     const bool changed = clv_dialog_get_changed(self);
     build(clv_parbox_get_par_str_trim(parbox));
     clv_dialog_set_changed(self, changed);

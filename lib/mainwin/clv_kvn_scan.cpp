@@ -166,6 +166,7 @@ int clv_kvn::scan(const scan_order &order)
         if (const std::string why = clv_scan_tool_get_refusal(scan_tool); !why.empty())
             return refuse(why.c_str()), 1;
 
+    clv_img_mng_expect_page(img_mng);
     img_place where = clv_img_mng_get_place(img_mng, order.mode);
     if (where.mode == PUT_INSERT && !order.fills_place_holders) {
         if (!clv_img_mng_ask_place(img_mng, where) || !activity_refusal(ACTIVE_HOTKEY | ACTIVE_LUA).empty())
@@ -194,7 +195,6 @@ int clv_kvn::scan(const scan_order &order)
                                  .mode = where.mode,
                                  .slot = where.slot,
                                  .before = where.before,
-                                 .goes_on = where.goes_on,
                                  .fills_place_holders = order.fills_place_holders,
                                  .place_holders = order.place_holders,
                                  .max_pages = names ? names->max_images() : 0,
@@ -239,9 +239,8 @@ std::string clv_kvn::next_place() const
     const char *const text =
         next.mode == PUT_REPLACE ? lang_get_string_fmt("scan_status", "The next scan replaces page %d")
         : next.before            ? lang_get_string_fmt("scan_status", "The next scan goes before page %d")
-        : position == 1 && clv_img_mng_get_mode(img_mng) == PUT_INSERT
-            ? lang_get_string_fmt("scan_status", "The next scan goes beside page %d") // it will ask
-            : lang_get_string_fmt("scan_status", "The next scan goes behind page %d");
+        : next.asks ? lang_get_string_fmt("scan_status", "The next scan goes beside page %d") // it will ask
+                    : lang_get_string_fmt("scan_status", "The next scan goes behind page %d");
     return clv_strdup_printf(text, position);
 }
 
@@ -264,7 +263,6 @@ void clv_kvn::scan_begins()
 {
     is_stopped = false;
     refused_at = 0;
-    clv_img_mng_expect_page(img_mng);
     tell(nullptr, CLV_STATUS_ANIMATE_ON);
     kvn_debug_printf_msg("Start Scan\n");
 }

@@ -39,7 +39,8 @@ std::string browse(GtkWidget *parent, const char *job, int typ, bool restore)
         clv_dialog_set_hint(dialog, lang_get_string("mask-browser",
                                                     "This job has no masks yet. Draw the tools on a page; "
                                                     "\"Save\" in the menu Pages, Masks keeps them."));
-    clv_select_name_set_list(dialog, std::move(rows), restore);
+    clv_select_name_set_list(dialog, std::move(rows), restore,
+                             [=] { return tool_misc_mask_names(job, typ); });
     const std::string name =
         clv_dialog_run_with_toplevel(dialog, parent, false) == 0 ? clv_select_name_get_name(dialog) : "";
     gtk_widget_destroy(dialog);

@@ -103,6 +103,7 @@ name_init_result name_init_script(const char *path, const name_job &job, name_me
     if (script->error)
         return {NAME_ERR_SCRIPT, script};
     script->writes = job.writes;
+    script->asks_disk = job.asks_disk;
     if (job.caller_text)
         script->caller_text = job.caller_text;
     if (job.project)

@@ -26,6 +26,7 @@ struct name_job {
     const char *capture_path = nullptr; // the job's directory, whose files give the script its values
     const char *caller_text = nullptr;  // kept for the caller
     bool writes = false;                // name_script::writes
+    bool asks_disk = false;             // name_script::asks_disk
 };
 
 // Compiles the script, loads the job's values into it and runs its function "init_script", if it has one.

@@ -9,6 +9,7 @@
 #include "foundation/name_table.h"
 #include "naming/name_path.h"
 #include "naming/name_words.h"
+#include "platform/disk_names.h"
 
 #include <algorithm>
 #include <charconv>
@@ -39,6 +40,15 @@ public:
 
     bool print()
     {
+        const bool complete = print_all();
+        if (!values_.empty())
+            finish_path();
+        return complete;
+    }
+
+private:
+    bool print_all()
+    {
         while (at_ < format_.size()) {
             size_t percent = std::min(format_.find('%', at_), format_.size());
             out_ += format_.substr(at_, percent - at_);
@@ -49,7 +59,6 @@ public:
         return true;
     }
 
-private:
     // One conversion, whose '%' has been read.
     bool conversion()
     {
@@ -154,10 +163,61 @@ private:
         bool left = flags_.find('-') != flags_.npos;
         if (!left)
             out_.append(blanks, ' ');
-        name_print_out(out_, text, escape_);
+        if (escape_ == NAME_ESC_NAME)
+            put_name(text);
+        else
+            name_print_out(out_, text, escape_);
         if (left)
             out_.append(blanks, ' ');
         return true;
+    }
+
+    // A folder that begins a path stays as it is. Any other value may have its '/' there, too.
+    void put_name(std::string_view text)
+    {
+        const size_t begin = out_.size();
+        const bool is_first = begin == 0 && text.starts_with('/');
+        const name_slot *const slot = name_stack_get(script_, argument_);
+        const bool is_folder = is_first && slot->source && slot->source->name.ends_with("_path");
+        out_ += is_folder || (is_first && name_path_valid(text)) ? text : name_path_part(text);
+        if (is_folder)
+            folder_ = out_.size();
+        values_.push_back({is_folder ? out_.size() : begin, out_.size()});
+    }
+
+    void finish_path()
+    {
+        constexpr size_t ENDING = 4; // ".jpg" follows, unless the format has it
+        const bool is_whole = folder_ > 0 || format_.starts_with('/');
+        const size_t point = format_.rfind('.');
+        const bool has_ending =
+            is_whole || (point != format_.npos && format_.find('%', point) == format_.npos);
+        name_path_shorten(out_, values_, has_ending ? 0 : ENDING);
+        if (script_.asks_disk)
+            ask_disk(is_whole);
+    }
+
+    // A name that its disk takes stays: jobs may have files there already.
+    void ask_disk(bool is_whole)
+    {
+        const name_sym *const images = is_whole ? nullptr : name_symtab_get(script_.symtab, "image_path");
+        if (!is_whole && (!images || images->text.empty()))
+            return;
+        const std::string base = images ? images->text + '/' : "";
+        for (size_t begin = folder_, end; begin < out_.size(); begin = end + 1) {
+            end = std::min(out_.find('/', begin), out_.size());
+            const std::string name = out_.substr(begin, end - begin),
+                              plain = name_path_everywhere(name, !is_whole && end == out_.size());
+            if (name == plain)
+                continue;
+            const std::string folder = base + out_.substr(0, begin);
+            const auto [answer, is_new] = script_.disk_takes.try_emplace(folder + name);
+            if (is_new)
+                answer->second = disk_takes(folder, name);
+            if (!answer->second)
+                out_.replace(begin, name.size(), plain);
+            end = begin + (answer->second ? name : plain).size();
+        }
     }
 
     bool put_number(char letter)
@@ -210,6 +270,10 @@ private:
     std::string flags_;
     int width_ = 0, precision_ = -1;
     int bits_ = 32; // of a number, counted from the lowest, that are shown
+
+    // of a path
+    std::vector<name_path_value> values_;
+    size_t folder_ = 0; // that it begins with: bytes
 };
 
 } // namespace
@@ -237,7 +301,7 @@ void name_print_out(std::string &out, std::string_view text, name_escape escape)
         for (char c : text)
             out += c == '\n' || c == '\r' || c == '\0' ? ' ' : c;
         break;
-    case NAME_ESC_NAME: out += out.empty() && text.starts_with('/') ? text : name_path_part(text); break;
+    case NAME_ESC_NAME: out += name_path_part(text); break;
     }
 }
 

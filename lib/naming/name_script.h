@@ -119,6 +119,9 @@ struct name_script {
     // stranger's job.
     bool writes = false;
     std::set<std::string> left_out; // built-ins that would have; the log has told
+    // Only finalize asks the disk that its files go to which names it takes. What was asked, and the answers.
+    bool asks_disk = false;
+    std::map<std::string, bool> disk_takes;
     bool has_page_indexe = false;
     bool display_image_extensions = true; // a setting of the user's; false: names are shown without
 

@@ -1,7 +1,9 @@
 #include "platform/name_beside.h"
 
+#include <climits>
 #include <cstdio>
 #include <functional>
+#include <unistd.h>
 
 std::string name_beside(const std::string &path, std::string_view before, std::string_view after)
 {
@@ -14,4 +16,12 @@ std::string name_beside(const std::string &path, std::string_view before, std::s
         name = number;
     }
     return path.substr(0, at).append(before).append(name).append(after);
+}
+
+std::string name_of_place(const std::string &path)
+{
+    char computer[HOST_NAME_MAX + 1] = "", name[17];
+    gethostname(computer, sizeof computer - 1);
+    snprintf(name, sizeof name, "%016zx", std::hash<std::string>()(computer + (':' + path)));
+    return name;
 }

@@ -33,28 +33,52 @@ FILE *regular_file_open(const char *path)
     return fd < 0 ? nullptr : fdopen(fd, "rb");
 }
 
-bool regular_file_answers(const std::string &path, const std::stop_token &stop)
-{
-    struct look {
-        std::mutex mutex;
-        std::condition_variable_any changed;
-        bool is_over = false;
-    };
-    const auto first = std::make_shared<look>();
-    try {
-        std::thread([path, first] { // left behind when it gets no answer
+struct answering_files::look {
+    static constexpr size_t AHEAD = 16; // a disk that answered long ago may have gone since
+
+    const std::vector<std::string> paths;
+    std::mutex mutex = {};
+    std::condition_variable_any changed = {};
+    size_t answered = 0, wanted = 0;
+    bool is_over = false;
+
+    void run()
+    {
+        for (const std::string &path : paths) {
             if (FILE *const file = regular_file_open(path.c_str())) {
                 getc(file);
                 fclose(file);
             }
-            std::lock_guard lock(first->mutex);
-            first->is_over = true;
-            first->changed.notify_all();
-        })
-            .detach();
-    } catch (const std::system_error &) {
-        return true; // no thread to be had: whoever reads the file finds out
+            std::unique_lock lock(mutex);
+            ++answered;
+            changed.notify_all();
+            changed.wait(lock, [this] { return is_over || answered < wanted + AHEAD; });
+            if (is_over)
+                return;
+        }
     }
-    std::unique_lock lock(first->mutex);
-    return first->changed.wait(lock, stop, [&first] { return first->is_over; });
+};
+
+answering_files::answering_files(std::vector<std::string> paths) : look_(new look{std::move(paths)})
+{
+    try {
+        std::thread([its = look_] { its->run(); }).detach(); // left behind when it gets no answer
+    } catch (const std::system_error &) { // no thread to be had: whoever reads the files finds out
+        look_->answered = look_->paths.size();
+    }
+}
+
+answering_files::~answering_files()
+{
+    const std::lock_guard lock(look_->mutex);
+    look_->is_over = true;
+    look_->changed.notify_all();
+}
+
+bool answering_files::wait(size_t number, const std::stop_token &stop)
+{
+    std::unique_lock lock(look_->mutex);
+    look_->wanted = number + 1;
+    look_->changed.notify_all();
+    return look_->changed.wait(lock, stop, [&] { return look_->answered > number; });
 }

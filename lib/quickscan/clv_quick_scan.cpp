@@ -68,6 +68,7 @@ void clv_quick_scan::build(GtkWindow *window, bool standalone)
     clv_settings_set_slot(settings, SLOT_QUICK_SCAN);
     clv_user_format_listen(settings, SLOT_QUICK_SCAN);
     view_frame = gtk_frame_new(nullptr);
+    on_signal(view_frame, "size-allocate", [this] { arrange_views(); });
     hotkey_row = gtk_hbox_new(TRUE, 2);
     status = clv_status_new();
     clv_status_set_app(status, STATUS_APP_QUICK_SCAN);
@@ -117,13 +118,17 @@ void clv_quick_scan::tell_ready() const
 {
     const size_t waiting = pad_list_unsaved(pages);
     if (waiting > views.size() || (waiting > 0 && !left.empty()))
-        tell(clv_strdup_printf(lang_get_string_fmt("quick_scan", "%zu images are not saved yet"), waiting)
-                 .c_str(),
-             CLV_STATUS_INFO);
+        tell(text_of_waiting().c_str(), CLV_STATUS_INFO);
     else if (!par())
         tell(lang_get_string("kvn", "There is no scanner to scan with."), CLV_STATUS_INFO);
     else
         tell(lang_get_string("scan_status", "Ready"), CLV_STATUS_IDLE);
+}
+
+std::string clv_quick_scan::text_of_waiting() const
+{
+    return clv_strdup_printf(lang_get_string_fmt("quick_scan", "Images that are not saved yet: %zu"),
+                             pad_list_unsaved(pages));
 }
 
 bool clv_quick_scan::ask(const std::string &question) const
@@ -133,8 +138,10 @@ bool clv_quick_scan::ask(const std::string &question) const
 
 bool clv_quick_scan::may_lose_pages() const
 {
-    return pad_list_unsaved(pages) == 0 ||
-           ask(lang_get_string("scan_status", "Images not saved, continue Y/N"));
+    const size_t waiting = pad_list_unsaved(pages);
+    return waiting == 0 ||
+           ask(clv_strdup_printf(lang_get_string_fmt("scan_status", "Images not saved: %zu, continue Y/N"),
+                                 waiting));
 }
 
 // ---- its end ----

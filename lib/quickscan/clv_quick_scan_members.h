@@ -30,6 +30,7 @@ struct clv_quick_scan : status_teller {
     void build(GtkWindow *window, bool standalone);
     bool exit(bool asks);
     void tell_ready() const; // or how many pages wait to be saved
+    std::string text_of_waiting() const;
     bool ask(const std::string &question) const;
     bool may_lose_pages() const; // asks when there are some that are not saved
 
@@ -59,6 +60,7 @@ struct clv_quick_scan : status_teller {
     // ---- pages ----
     void follow_settings();
     void build_views(int new_columns, int new_rows);
+    void arrange_views();
     void show_pages();
     void clear_view(size_t view);
     void show_page(size_t view, size_t page);

@@ -83,8 +83,20 @@ void clv_quick_scan::build_views(int new_columns, int new_rows)
         }
     }
     gtk_container_add(GTK_CONTAINER(view_frame), grid);
+    arrange_views();
     gtk_widget_show_all(grid);
     show_pages();
+}
+
+// Pages are upright: both sides stand beside each other wherever they are larger so.
+void clv_quick_scan::arrange_views()
+{
+    const GtkAllocation &room = view_frame->allocation;
+    GtkOrientable *const rows_of_views = GTK_ORIENTABLE(gtk_bin_get_child(GTK_BIN(view_frame)));
+    const bool is_wide = room.width * 1.4 > room.height;
+    const auto wanted = columns == 1 && is_wide ? GTK_ORIENTATION_HORIZONTAL : GTK_ORIENTATION_VERTICAL;
+    if (gtk_orientable_get_orientation(rows_of_views) != wanted) // else it is laid out again and again
+        gtk_orientable_set_orientation(rows_of_views, wanted);
 }
 
 // Those that are saved next.
@@ -100,7 +112,7 @@ void clv_quick_scan::show_pages()
             clear_view(i);
         }
     }
-    set_focus(focus >= 0 && next[static_cast<size_t>(focus)] ? focus : first);
+    set_focus(first);
 }
 
 void clv_quick_scan::clear_view(size_t view)
@@ -183,6 +195,8 @@ int clv_quick_scan::save_images()
         return tell_info(lang_get_string("quick_scan", "No image available")), 1;
     if (is_saving)
         return 1;
+    if (is_standalone && pad_list_unsaved(pages) == 0) // after each scan by itself
+        return tell_info(lang_get_string("quick_scan", "All images are saved.")), 0;
     is_saving = true; // the pages stay as they are
     if (is_standalone)
         save_all();
@@ -196,17 +210,15 @@ void clv_quick_scan::save_all()
 {
     const bool moves = session.captures_there;
     std::vector<pad_save_file> files;
-    if (!moves || pad_list_unsaved(pages) > 0) {    // else they are where they belong
-        pad_session_names proposed = session.names; // which the views show meanwhile
-        wait_for([&](const std::stop_token &) { proposed = pad_save_propose(pages, session); });
-        session.names = proposed;
-        if (is_gone(self) || (!moves && !choose_names()))
-            return;
-        wait_for([this, &files](const std::stop_token &) { files = pad_save_plan(pages, session, true); });
-        if (is_gone(self) || !may_save(files))
-            return;
-        hand_over([&files, moves] { pad_save(files, moves); });
-    }
+    pad_session_names proposed = session.names; // which the views show meanwhile
+    wait_for([&](const std::stop_token &) { proposed = pad_save_propose(pages, session); });
+    session.names = proposed;
+    if (is_gone(self) || (!moves && !choose_names()))
+        return;
+    wait_for([this, &files](const std::stop_token &) { files = pad_save_plan(pages, session, true); });
+    if (is_gone(self) || !may_save(files))
+        return;
+    hand_over([&files, moves] { pad_save(files, moves); });
     if (is_gone(self))
         return;
     have_saved(files);
@@ -266,36 +278,52 @@ void clv_quick_scan::tell_failures(const std::vector<pad_save_file> &files) cons
         tell_error(list_of(lang_get_string("pad-dialog", "These images are not saved:\n"), failed));
 }
 
-// In the main program the pages go into its job; what the user turns to can become a file as well.
+// In the main program the pages go into its job. The one that the user works with can become a file as well,
+// and then the next one comes.
 void clv_quick_scan::save_one()
 {
-    const size_t view = static_cast<size_t>(std::max(focus, 0));
-    const std::string image = clv_view_get_page(views[view]).image_name;
-    if (image.empty())
+    const auto page =
+        std::ranges::find(pages, clv_view_get_page(views[static_cast<size_t>(std::max(focus, 0))]).image_name,
+                          &pad_list_entry::image);
+    if (page == pages.end())
         return (void)tell_info(lang_get_string("quick_scan", "No image available"));
-    const auto page = std::ranges::find(pages, image, &pad_list_entry::image);
-    const std::string from = page == pages.end() ? image : page->file();
-    const int format = clv_read_img_format(from.c_str());
+    const int format = clv_read_img_format(page->file().c_str());
     if (format <= IMG_TYPE_NONE)
         return (void)tell_error(lang_get_string("quick_scan", "Unknown image format"));
-    const pad_list one = {{.view = view, .image = from}};
-    const std::string proposed = pad_save_propose(one, session)[view],
-                      to = file_sel_write(self, lang_get_string("quick_scan", "Save Image"),
-                                          session.image_path.c_str(), proposed.c_str(), {},
-                                          clv_get_img_ext(format));
-    if (to.empty())
+    if (page->is_saved && !ask(lang_get_string("quick_scan", "This image is saved, save it again Y/N ?")))
         return;
-    std::vector<pad_save_file> files = {
-        {0, clv_del_file_ext(clv_split_path_file(to).file), from, to, true}}; // the chooser has asked
-    wait_for([&files](const std::stop_token &) { pad_save(files, false); });
+    std::vector<pad_save_file> files; // each page has its name, whichever is saved first
+    wait_for([&](const std::stop_token &) { files = pad_save_plan(pages, session, false); });
+    const auto file =
+        std::ranges::find(files, static_cast<size_t>(page - pages.begin()), &pad_save_file::page);
+    if (is_gone(self) || file == files.end())
+        return;
+    const std::string to =
+        file_sel_write(self, lang_get_string("quick_scan", "Save Image"), session.image_path.c_str(),
+                       file->name.c_str(), {}, clv_get_img_ext(format));
+    if (to.empty() || is_gone(self))
+        return;
+    const path_parts parts = clv_split_path_file(to);
+    file->name = clv_del_file_ext(parts.file);
+    file->to = to;
+    file->replaces = true; // the chooser has asked
+    file->is_proposed = false;
+    std::vector<pad_save_file> chosen = {*file};
+    hand_over([&chosen] { pad_save(chosen, false); });
     if (is_gone(self))
         return;
-    session.names = pad_save_names_after(one, files, session.names);
-    if (files.front().is_saved)
-        tell_info(lang_get_string("quick_scan", "Copy succesfull"));
-    else if (!files.front().error.empty())
-        tell_error(std::string(lang_get_string("quick_scan", "Error copy file")) + "\n" + to + ": " +
-                   files.front().error);
+    *file = chosen.front();
+    session.names = pad_save_names_after(pages, files, session.names);
+    pad_list_saved(pages, files, false);
+    if (!file->is_saved)
+        return (void)tell_error(std::string(lang_get_string("quick_scan", "Error copy file")) + "\n" + to +
+                                ": " + file->error);
+    session.image_path = parts.directory; // where the next one goes, too
+    show_pages();
+    const bool is_last = pad_list_unsaved(pages) == 0;
+    const std::string told = std::string(lang_get_string("quick_scan", "Copy succesfull")) + ": " +
+                             parts.file + (is_last ? "" : ". " + text_of_waiting());
+    tell(told.c_str(), is_last ? CLV_STATUS_IDLE : CLV_STATUS_INFO);
 }
 
 void clv_quick_scan::hand_over(const std::function<void()> &work)
@@ -348,12 +376,13 @@ int clv_quick_scan::view_outside()
     if (pages.size() > MANY &&
         !ask(clv_strdup_printf(lang_get_string_fmt("quick_scan", "Open %zu images Y/N ?"), pages.size())))
         return 0;
+    static const working_folder own("external-viewer");
     const pad_list shown = pages;
     for (size_t i = 0; i < shown.size(); ++i) {
         const std::string &image = shown[i].file();
-        const std::string copy = gen_path(
-            {KVN_ENV.path_drx_tmp, clv_strdup_printf("external-viewer-%02zu.%s", i + 1,
-                                                     clv_get_img_ext(clv_read_img_format(image.c_str())))});
+        const std::string copy =
+            gen_path({own.path(), clv_strdup_printf("%02zu.%s", i + 1,
+                                                    clv_get_img_ext(clv_read_img_format(image.c_str())))});
         clv_unlink(copy.c_str());
         if (clv_copy_file(image.c_str(), copy.c_str()) != 0)
             return tell_error(lang_get_string("img_mng", "Error copy image file")), 1;

@@ -2,16 +2,19 @@
 #include "control-bars/clv_ctrl.h"
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "parameters/drx_par_entry.h"
 #include "parameters/drx_par_update.h"
+#include "platform/file_lock.h"
 #include "platform/gui_call.h"
 #include "platform/stop.h"
 #include "platform/sync_files.h"
 #include "quickscan/clv_quick_scan_members.h"
 #include "quickscan/pad_record.h"
+#include "scan/drx_scan_run.h"
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
 #include "settings/clv_settings.h"
@@ -19,6 +22,8 @@
 #include "view/clv_view.h"
 
 #include <ctime>
+#include <deque>
+#include <set>
 
 using namespace std::chrono_literals;
 
@@ -34,6 +39,21 @@ pad_list_entry entry_of(const drx_scan_engine &engine)
             .scan_time = engine.scan_time,
             .image = engine.image.path,
             .preview = engine.preview.path};
+}
+
+// Others may scan to the same place. The number is ours when no page there has it, nor one that just comes.
+bool claim_number(const drx_scan_engine &engine, std::deque<file_lock> &claims)
+{
+    const auto path = [&engine](drx_scan_kind kind, const char *extension) {
+        return drx_scan_path(engine, kind, extension);
+    };
+    claims.clear();
+    for (const std::string &each :
+         std::set{path(DRX_SCAN_KIND_IMAGE, ".lock"), path(DRX_SCAN_KIND_PREVIEW, ".lock")})
+        if (claims.emplace_back().take(each) == file_lock::HELD_BY_ANOTHER)
+            return false;
+    return !clv_exists(path(DRX_SCAN_KIND_IMAGE, ".image").c_str()) &&
+           !clv_exists(path(DRX_SCAN_KIND_PREVIEW, ".preview").c_str());
 }
 
 } // namespace
@@ -54,11 +74,13 @@ void clv_quick_scan::follow_engine()
         size_t view = 0;
         std::optional<pad_naming> naming; // of a batch that becomes files; else all have the view's name
         int number = 0;                   // of its record
+        std::deque<file_lock> claims;     // see claim_number
     };
     const auto next = std::make_shared<arrival>();
     // With its image the page is there to be saved, whatever goes wrong afterwards.
     const auto add = [this, next] {
         pad_list_entry page = std::exchange(next->page, {});
+        next->claims.clear(); // its files are there
         if (page.image.empty())
             return 0;
         page.view = next->view;
@@ -68,7 +90,8 @@ void clv_quick_scan::follow_engine()
             if (is_gone(self))
                 return;
             give_to_disk(page);
-            set_focus(static_cast<int>(page.view));
+            if (is_standalone) // else "Save" begins with the front
+                set_focus(static_cast<int>(page.view));
             show_numbers();
         });
         return 0;
@@ -109,7 +132,9 @@ void clv_quick_scan::follow_engine()
                  });
              }
              if (named_by_time) // no two of them in one second
-                 now.image_number = std::max(now.image_number, static_cast<int>(time(nullptr)));
+                 for (now.image_number = std::max(now.image_number, static_cast<int>(time(nullptr)));
+                      !claim_number(now, next->claims);)
+                     ++now.image_number;
              return 0;
          }},
         {DRX_AFTER_PREVIEW_FUNC,

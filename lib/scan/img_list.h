@@ -88,7 +88,10 @@ struct img_list_entry {
     uint32_t scan_time;
     int32_t mark;    // 0x1: by the operator
     int32_t version; // of the newest virtual rescan
-    char reserved_48[52];
+    // The change of the job that brought its picture, as trans_count: all pages of a sheet have the same.
+    // Negative: it was not scanned. 0: unknown, as in older lists.
+    int32_t brought_by;
+    char reserved_52[48];
     // The page's file id, "0000/0001", which names its file in every folder
     char thumbnail[128], preview[128], image[128], special[128], info_file[128];
     char dst[256]; // the user's name of the page in lists of older versions

@@ -7,6 +7,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/sprintf_date.h"
+#include "platform/file_turn.h"
 #include "scan/page_folder.h"
 
 #include <ctime>
@@ -42,7 +43,8 @@ bool for_each_note(const std::string &path, const std::function<void(const usr_m
 int change(const std::string &path, const std::function<void(kvn_cfg_item &notes)> &edit)
 {
     make_page_folder(path);
-    const auto cfg = kvn_cfg_new(path.c_str(), LOCK_MODE_NONE);
+    const file_turn turn(path); // a colleague may add a note to the page at this moment
+    const auto cfg = turn.is_ours() ? kvn_cfg_new(path.c_str(), LOCK_MODE_NONE) : nullptr;
     kvn_cfg_item *notes = cfg && !cfg->read_error ? kvn_cfg_get_add_group(cfg->root, GROUP) : nullptr;
     if (notes)
         edit(*notes);

@@ -25,7 +25,7 @@ std::string choose_name(GtkWidget *parent, const char *job, int kind, bool save)
         clv_dialog_set_hint(dialog,
                             lang_get_string("settings", "No settings are kept yet. \"Keep settings\" in "
                                                         "the menu Settings keeps those of now."));
-    clv_select_name_set_list(dialog, std::move(rows), !save);
+    clv_select_name_set_list(dialog, std::move(rows), !save, [=] { return settings_misc_names(job, kind); });
     const std::string name =
         clv_dialog_run_with_toplevel(dialog, parent, false) == 0 ? clv_select_name_get_name(dialog) : "";
     gtk_widget_destroy(dialog);

@@ -272,7 +272,7 @@ std::string clv_user_format::choose_name(const named_texts &saved, bool is_new)
         clv_dialog_set_hint(dialog,
                             lang_get_string("user-format", "No paper size is saved yet. Draw one on the "
                                                            "preview, and press \"Save\"."));
-    clv_select_name_set_list(dialog, std::move(rows), !is_new);
+    clv_select_name_set_list(dialog, std::move(rows), !is_new, [&saved] { return named_text_names(saved); });
     const std::string name =
         clv_dialog_run_with_toplevel(dialog, self, false) == 0 ? clv_select_name_get_name(dialog) : "";
     gtk_widget_destroy(dialog);

@@ -64,22 +64,29 @@ void finalize_dialogs_init(std::function<void()> requested)
 {
     finalize_talk_set({
         .directories_exist =
-            [](const std::vector<std::string> &paths) {
-                return ask_paths("FinalizeStartBrowsePath",
-                                 paths.size() == 1
-                                     ? lang_get_string("finalize", "Directorys exist:\n")
-                                     : lang_get_string("finalize",
-                                                       "These folders already hold files of earlier jobs. "
-                                                       "What shall happen to them?"),
-                                 LIST_PATH_DELETE | LIST_PATH_OVERWRITE | LIST_PATH_MERGE | LIST_PATH_EDIT |
-                                     LIST_PATH_CANCEL,
-                                 paths);
+            [](const std::vector<std::string> &paths, const std::vector<std::string> &earlier) {
+                std::string text = lang_get_string("finalize", "Directorys exist:\n");
+                if (!earlier.empty())
+                    text += std::string("\n") +
+                            lang_get_string("finalize", "\"Delete\" removes what earlier jobs of this name "
+                                                        "have made, and nothing else.");
+                std::vector<std::string> listed = paths;
+                if (earlier != paths)
+                    listed.insert(listed.end(), earlier.begin(), earlier.end());
+                return ask_paths("FinalizeStartBrowsePath", text.c_str(),
+                                 (earlier.empty() ? 0 : LIST_PATH_DELETE) | LIST_PATH_OVERWRITE |
+                                     LIST_PATH_MERGE | LIST_PATH_EDIT | LIST_PATH_CANCEL,
+                                 listed);
             },
         .files_exist =
-            [](const std::vector<std::string> &paths, bool merge) {
-                return ask_paths("FinalizeStartBrowseFile", lang_get_string("finalize", "Files exist:\n"),
-                                 (merge ? 0 : LIST_PATH_OVERWRITE) | LIST_PATH_EDIT | LIST_PATH_CANCEL,
-                                 paths);
+            [](const std::vector<std::string> &paths, bool stay) {
+                return ask_paths("FinalizeStartBrowseFile",
+                                 stay ? lang_get_string("finalize",
+                                                        "These files have the names of new ones, and stay as "
+                                                        "they are. The job needs other names or another "
+                                                        "folder.")
+                                      : lang_get_string("finalize", "Files exist:\n"),
+                                 (stay ? 0 : LIST_PATH_OVERWRITE) | LIST_PATH_EDIT | LIST_PATH_CANCEL, paths);
             },
         .signing = ask_signing,
         .ocr_missing = [](bool pages) { return check_tesseract(clv_active_window(), pages) != 0; },

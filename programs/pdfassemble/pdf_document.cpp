@@ -4,6 +4,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "image/clv_tiff.h"
+#include "image/img_type.h"
 #include "pdf_pages.h"
 #include "pdfassemble_compr.h"
 

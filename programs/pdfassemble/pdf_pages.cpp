@@ -1,9 +1,7 @@
 #include "pdf_pages.h"
 
-#include "config/kvn_cfg.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
-#include "foundation/min_lex.h"
 #include "image/img_bmp.h"
 #include "image/img_jpeg.h"
 #include "image/img_png.h"
@@ -11,6 +9,7 @@
 #include "image/pdf_image.h"
 #include "image/tiff_rows.h"
 #include "image/tiff_source.h"
+#include "job/page_picture.h"
 #include "tiff_jpeg.h"
 
 #include <algorithm>
@@ -37,31 +36,6 @@ pdf_page page_of(const clv_img_header &header)
             .height = points(header.height, y_dpi),
             .image_width = static_cast<unsigned>(header.width),
             .image_height = static_cast<unsigned>(header.height)};
-}
-
-// ---- resolution ----
-
-// As the info file says it, 300 when it does not know. 0, logged: it cannot be read.
-int read_pdf_image_info(const std::string &info)
-{
-    if (info.empty())
-        return 0;
-    auto file = kvn_cfg_read(info.c_str());
-    if (!file) {
-        LogPrint(0, "pdfassemble: ERROR: open img info file   >%s<\n", info.c_str());
-        return 0;
-    }
-    if (file->version == 0) { // of an old scanner
-        const std::string settings = kvn_cfg_id_get_str(file->root, "settings", nullptr);
-        const int dpi = min_lex_split_msg_get_int(min_lex_split_msg(settings.c_str(), '+', ':'), "dpi", 0);
-        if (dpi < 1)
-            LogPrint(0, "pdfassemble: ERROR: read dpi >%s<\n", info.c_str());
-        return std::max(dpi, 0);
-    }
-    for (const char *key : {"image_ppi", "image_dpi"})
-        if (const int dpi = kvn_cfg_id_get_int(file->root, key, 0); dpi > 1)
-            return dpi;
-    return 300;
 }
 
 void write_file(const open_page &in, const pdf_page &page, FILE *rest)
@@ -230,14 +204,13 @@ void do_png_image(open_page &in)
 // ---- TIFF ----
 
 // The filter under which a document can have the page's data as it is coded. Nothing: it must be coded anew,
-// since viewers take an image as one strip, without a predictor.
+// since viewers take an image as one strip, without a predictor, and archives none in LZW.
 std::optional<pdf_filter> filter_of(TIFF *tiff, const tiff_layout &layout)
 {
     constexpr struct {
         int compression;
         pdf_filter filter;
-    } FILTERS[] = {
-        {COMPRESSION_CCITTFAX4, PDF_G4}, {COMPRESSION_LZW, PDF_LZW}, {COMPRESSION_DEFLATE, PDF_FLATE}};
+    } FILTERS[] = {{COMPRESSION_CCITTFAX4, PDF_G4}, {COMPRESSION_DEFLATE, PDF_FLATE}};
     if (layout.tiled || layout.separate() || (layout.bits == 16 && !TIFFIsBigEndian(tiff)))
         return {};
     if (layout.compression == COMPRESSION_NONE)
@@ -307,7 +280,7 @@ void write_as_jpeg(const open_page &in)
     const page_file jpeg{in.work / "jpeg.tmp", ""};
     if (clv_tiff2jpeg(in.source.image.c_str(), jpeg.image.c_str()) != 0)
         fail("do_tiff_image: ERROR: convert to jpeg");
-    open_page page{in.pdf, jpeg, read_page_header(jpeg), in.work};
+    open_page page{in.pdf, jpeg, page_picture_header(jpeg.image, jpeg.info), in.work};
     do_jpeg_image(page);
 }
 
@@ -384,16 +357,6 @@ constexpr struct {
 
 } // namespace
 
-clv_img_header read_page_header(const page_file &page)
-{
-    clv_img_header header = clv_img_check_get_wh(page.image.c_str());
-    const img_reader *reader = img_reader_of(header.format);
-    if (reader == &pnm_reader || reader == &bmp_reader)
-        if (const int dpi = read_pdf_image_info(page.info))
-            header.x_dpi = header.y_dpi = dpi;
-    return header;
-}
-
 void add_page(pdfassemble &pdf, const page_file &page, work_folder &work)
 {
     const int format = clv_read_img_format(page.image.c_str());
@@ -402,6 +365,8 @@ void add_page(pdfassemble &pdf, const page_file &page, work_folder &work)
     if (writer == std::end(WRITERS))
         fail(clv_strdup_printf("ERROR image type none %d", format));
     LogPrint(0, "pdfassemble: image type %s >%s<\n", writer->name, page.image.c_str());
-    open_page in{pdf, page, format == IMG_TYPE_PDF ? clv_img_header() : read_page_header(page), work};
+    open_page in{pdf, page,
+                 format == IMG_TYPE_PDF ? clv_img_header() : page_picture_header(page.image, page.info),
+                 work};
     writer->write(in);
 }

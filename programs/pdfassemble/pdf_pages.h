@@ -1,6 +1,5 @@
 #pragma once
 
-#include "image/clv_img_check.h"
 #include "image/pdfassemble.h"
 #include "work_folder.h"
 
@@ -12,7 +11,3 @@ struct page_file {
 // Adds the image as a page of its own size. JPEG and Group 4 data goes in as it is coded, other pixels stay
 // as they are. Throws std::exception when that cannot be, perhaps with the page already begun.
 void add_page(pdfassemble &pdf, const page_file &page, work_folder &work);
-
-// What the image's header says, with the resolution from the info file where the format tells none or
-// scanners leave it out (PNM and BMP).
-clv_img_header read_page_header(const page_file &page);

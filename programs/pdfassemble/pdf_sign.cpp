@@ -58,9 +58,10 @@ bool sign_document(const pdf_options &options, int signer, const std::string &do
                       &password = options[signer + SIGNER_PASSWORD];
     words command = {tool_path(options[signer + SIGNER_JAVA], "java"), "-jar", options[signer + SIGNER_JAR]};
     auto add = [&](const words &more) { command.insert(command.end(), more.begin(), more.end()); };
-    std::string signed_document = output;
+    // Neither program may touch the document that is there: that goes when the new one is whole.
+    const std::string signed_document = document + "..pdf"; // as JSignPDF names it
     if (signer == PORTABLE_SIGNER) {
-        add({"-n", "-t", document, "-o", output, "-s", key_file});
+        add({"-n", "-t", document, "-o", signed_document, "-s", key_file});
         if (!password.empty())
             add({"-p", password});
     } else {
@@ -69,7 +70,6 @@ bool sign_document(const pdf_options &options, int signer, const std::string &do
             add({"-ksp", password});
         add({"--out-directory", clv_split_path_file(output).directory, "--out-suffix", ".",
              "--visible-signature"});
-        signed_document = document + "..pdf"; // as the program names it
     }
     for (const std::string &word : command)
         LogPrint(0, "print_argv >%s<\n", !password.empty() && word == password ? "********" : word.c_str());
@@ -94,8 +94,7 @@ bool sign_document(const pdf_options &options, int signer, const std::string &do
     if (size <= unsigned_size)
         return fail("outfile <= tmpfile");
     // The unsigned document goes when the signed one is safe.
-    if (!sync_file(signed_document) ||
-        (signed_document != output && rename(signed_document.c_str(), output.c_str()) != 0))
+    if (!sync_file(signed_document) || rename(signed_document.c_str(), output.c_str()) != 0)
         return fail(std::string("rename: ") + strerror(errno));
     clv_unlink(document.c_str());
     return true;

@@ -4,8 +4,10 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "foundation/tool_path.h"
+#include "image/clv_img_check.h"
 #include "image/tiff_rows.h"
 #include "image/tiff_source.h"
+#include "job/page_picture.h"
 #include "platform/process.h"
 
 #include <filesystem>
@@ -94,7 +96,7 @@ std::string pdfassemble_compr(const page_file &page, const compr_settings &setti
     LogPrint(0, "pdfassemble: compr=%d resample=%d >%s<\n", settings.compr, settings.resample,
              page.image.c_str());
     const auto [image, turn] = make_plain(page, work);
-    const clv_img_header header = read_page_header(image);
+    const clv_img_header header = page_picture_header(image.image, image.info);
     const words &form = form_of(image.image, header, settings.resample > 0);
     if (form.empty())
         return {};
@@ -121,9 +123,14 @@ std::string pdfassemble_compr(const page_file &page, const compr_settings &setti
     add(form);
 
     std::error_code missing;
+    const std::string log = work / "compr.log";
+    std::filesystem::remove(log);
     const process_result result =
-        process_run(command, {.directory = work.path(), .log_file = "", .stop = settings.stop});
-    if (!result.ok() || std::filesystem::file_size(target, missing) == 0 || missing)
+        process_run(command, {.directory = work.path(), .log_file = log, .stop = settings.stop});
+    const std::string said = clv_read_file(log.c_str()).value_or("");
+    LogPrint(0, "%s", said.c_str());
+    if (!result.ok() || clv_img_tells_damage(said) || std::filesystem::file_size(target, missing) == 0 ||
+        missing)
         throw std::runtime_error(clv_strdup_printf("ERROR compress %d", result.status));
     return target;
 }

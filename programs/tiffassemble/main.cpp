@@ -4,12 +4,14 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "foundation/meta.h"
 #include "foundation/min_lex.h"
 #include "image/tiffassemble.h"
+#include "job/page_picture.h"
+#include "platform/keep_memory.h"
 
 #include <algorithm>
 #include <cstring>
-#include <malloc.h>
 #include <unistd.h>
 
 namespace
@@ -268,11 +270,15 @@ int main_tiffassemble(int argc, char **argv)
             LogPrint(0, "tiffassemble: ERROR: read xmp file >%s<\n", path.c_str());
             return TIFFASSEMBLE_PAGE_FAILED;
         }
-        job.page.xmp = packet->c_str(); // a zero ends it
+        job.page.xmp = meta_xmp_for(packet->c_str(), "image/tiff"); // a zero ends it
     }
     if (std::string path = find_file(wanted.tag_file, job.capture_dir_tmp, "tag"); !path.empty())
         if (!read_texts(path, job.page))
             return TIFFASSEMBLE_PAGE_FAILED;
+    if (!job.capture_dir.empty())
+        job.header = [folder = job.capture_dir](const std::string &image, const std::string &name) {
+            return page_picture_header(image, gen_path({folder, "info", name}));
+        };
     return tiffassemble(job);
 }
 
@@ -281,9 +287,7 @@ int main_tiffassemble(int argc, char **argv)
 int main(int argc, char **argv)
 {
     app_clean_on_signal();
-    // One page's memory serves the next. Giving it back in between takes longer than copying the page.
-    mallopt(M_MMAP_THRESHOLD, 32 << 20);
-    mallopt(M_TRIM_THRESHOLD, 256 << 20);
+    keep_memory();
     LogOpen(nullptr, LOG_TO_STDOUT, "tiffassemble");
     return run_with_arguments(argc, argv, main_tiffassemble);
 }

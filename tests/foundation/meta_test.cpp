@@ -59,6 +59,17 @@ TEST(meta, the_packet_has_every_form)
     EXPECT_NE(packet, meta_output_xmp(items)) << "two documents share an id";
 }
 
+TEST(meta, a_ready_packet_claims_nothing_that_its_file_is_not)
+{
+    const std::string packet = "<dc:format>application/pdf</dc:format><rdf:Description xmlns:pdfaid=\"a\" "
+                               "pdfaid:part=\"1\"><pdfaid:conformance>B</pdfaid:conformance>"
+                               "</rdf:Description><dc:title>application/pdf</dc:title>";
+    EXPECT_EQ(meta_xmp_for(packet, "application/pdf", true), packet);
+    EXPECT_EQ(meta_xmp_for(packet, "image/jpeg"),
+              "<dc:format>image/jpeg</dc:format><rdf:Description xmlns:pdfaid=\"a\">"
+              "</rdf:Description><dc:title>application/pdf</dc:title>");
+}
+
 TEST(meta, dates_tell_their_distance_from_utc)
 {
     const struct {

@@ -286,14 +286,16 @@ TEST_F(pdfassemble_test, a_document_can_have_ten_digits_of_bytes_and_no_more)
     EXPECT_EQ(place(1), kept.find("\n1 0 obj") + 1 + written);
 }
 
-TEST_F(pdfassemble_test, a_document_holds_17064_pages)
+TEST_F(pdfassemble_test, a_document_holds_any_number_of_pages)
 {
+    constexpr int PAGES = 20'000;
     file_ptr out(fopen(path.c_str(), "wb"), fclose);
     auto pdf = pdfassemble_start(out.get());
-    for (int i = 0; i < 17'064; ++i)
-        add_page(*pdf, DOT, "x");
-    EXPECT_THROW(pdfassemble_new_page(*pdf, DOT), pdfassemble_error);
+    for (int page = 1; page <= PAGES; ++page)
+        add_page(*pdf, page == PAGES ? RGB_DOT : DOT, page == PAGES ? "rgb" : "x");
     pdfassemble_finish(*pdf);
     out.reset();
-    EXPECT_THAT(run({"pdfinfo", path}), HasSubstr("Pages:           17064\n"));
+    EXPECT_THAT(run({"pdfinfo", path}), HasSubstr("Pages:           20000\n"));
+    EXPECT_THAT(run({"pdfimages", "-list", "-f", "4096", "-l", "4097", path}), HasSubstr("\n4097 "));
+    EXPECT_THAT(run({"pdfimages", "-list", "-f", "20000", path}), HasSubstr(" rgb "));
 }

@@ -222,12 +222,14 @@ TEST_F(tiffassemble_test, every_kind_of_image_file_becomes_a_page)
     auto jpeg = [](jpeg_kind kind) { return [=](const std::string &path) { write_jpeg(path, {}, kind); }; };
     auto png = [](png_kind kind) { return [=](const std::string &path) { write_png(path, {}, kind); }; };
     auto bmp = [](bmp_kind kind) { return [=](const std::string &path) { write_bmp(path, {}, kind); }; };
-    auto pnm = [](const char *magic) { return [=](const std::string &path) { write_pnm(path, {}, magic); }; };
+    auto pnm = [](const char *magic, int maximum = 255) {
+        return [=](const std::string &path) { write_pnm(path, {}, magic, maximum); };
+    };
     const file_case files[] = {
         {"jpeg", jpeg({}), COMPRESSION_JPEG, PHOTOMETRIC_YCBCR, 8},
         {"jpeg grey", jpeg({.channels = 1}), COMPRESSION_JPEG, PHOTOMETRIC_MINISBLACK, 8},
         {"jpeg progressive", jpeg({.progressive = true}), COMPRESSION_JPEG, PHOTOMETRIC_YCBCR, 8},
-        {"jpeg cmyk", jpeg({.channels = 4}), COMPRESSION_NONE, PHOTOMETRIC_RGB, 8},
+        {"jpeg cmyk", jpeg({.channels = 4}), COMPRESSION_LZW, PHOTOMETRIC_RGB, 8},
         {"tiff cmyk",
          [](const std::string &path) {
              write_tiff(path, {}, {.channels = 4, .photometric = PHOTOMETRIC_SEPARATED});
@@ -241,14 +243,19 @@ TEST_F(tiffassemble_test, every_kind_of_image_file_becomes_a_page)
          png({.color_type = PNG_COLOR_TYPE_PALETTE, .bits = 1, .white_first = true}), COMPRESSION_NONE,
          PHOTOMETRIC_MINISWHITE, 1},
         {"png palette 2", png({PNG_COLOR_TYPE_PALETTE, 2}), COMPRESSION_NONE, PHOTOMETRIC_PALETTE, 8},
+        {"png seen through", png({.color_type = PNG_COLOR_TYPE_RGB_ALPHA}), COMPRESSION_NONE, PHOTOMETRIC_RGB,
+         8},
         {"png interlaced", png({.interlaced = true}), COMPRESSION_NONE, PHOTOMETRIC_RGB, 8},
         {"bmp 1", bmp({.bits = 1, .white_first = true}), COMPRESSION_PACKBITS, PHOTOMETRIC_PALETTE, 1},
         {"bmp 4", bmp({.bits = 4}), COMPRESSION_PACKBITS, PHOTOMETRIC_PALETTE, 4},
         {"bmp 24", bmp({}), COMPRESSION_PACKBITS, PHOTOMETRIC_RGB, 8},
         {"bmp 32, top first", bmp({.bits = 32, .top_down = true}), COMPRESSION_PACKBITS, PHOTOMETRIC_RGB, 8},
+        {"pnm 1", pnm("P1"), COMPRESSION_NONE, PHOTOMETRIC_MINISBLACK, 8},
         {"pnm 4", pnm("P4"), COMPRESSION_PACKBITS, PHOTOMETRIC_MINISWHITE, 1},
         {"pnm 5", pnm("P5"), COMPRESSION_PACKBITS, PHOTOMETRIC_MINISBLACK, 8},
+        {"pnm 5 up to 200", pnm("P5", 200), COMPRESSION_NONE, PHOTOMETRIC_MINISBLACK, 8},
         {"pnm 6", pnm("P6"), COMPRESSION_PACKBITS, PHOTOMETRIC_RGB, 8},
+        {"pnm 6 of 16 bits", pnm("P6", 65535), COMPRESSION_PACKBITS, PHOTOMETRIC_RGB, 16},
     };
     for (const file_case &row : files) {
         SCOPED_TRACE(row.name);
@@ -531,17 +538,13 @@ TEST_F(tiffassemble_test, a_failure_leaves_the_old_file)
     write_tiff(fax, {}, FAX);
     write_jpeg(folder / "cut.jpg", {});
     std::filesystem::resize_file(folder / "cut.jpg", 900);
-    write_png(folder / "alpha.png", {}, {.color_type = PNG_COLOR_TYPE_RGB_ALPHA});
-    write_pnm(folder / "1.pbm", {}, "P1");
-    write_pnm(folder / "255.pgm", {}, "P5", 200);
     folder.file("crlf.ppm", "P6\n1 1\n255\r\nabc");
     folder.file("short.ppm", "P6\n2 2\n255\nabc");
     folder.file("text", "no image");
     const struct {
         const char *source;
         int result;
-    } cases[] = {{"none", 3}, {"cut.jpg", 3},   {"alpha.png", 3}, {"1.pbm", 3},
-                 {"text", 3}, {"short.ppm", 3}, {"255.pgm", 2},   {"crlf.ppm", 2}};
+    } cases[] = {{"none", 3}, {"cut.jpg", 3}, {"text", 3}, {"short.ppm", 3}, {"crlf.ppm", 2}};
     const std::string old = "no TIFF file";
     folder.file("output.tif", old);
     for (const auto &row : cases) {

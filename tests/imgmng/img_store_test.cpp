@@ -508,6 +508,8 @@ TEST_F(img_job, an_import_tells_how_far_it_is)
     std::vector<std::string> told;
     signal_hook_set({.send =
                          [&](const char *, const char *message, int) {
+                             std::this_thread::sleep_for(
+                                 std::chrono::milliseconds(100)); // what comes too soon is left out
                              if (const std::string text = message ? message : ""; text.find('%') != text.npos)
                                  told.push_back(text.substr(4, text.find('%') - 4) +
                                                 text.substr(std::min(text.find(": "), text.find("&"))));
@@ -532,7 +534,7 @@ TEST_F(img_job, a_package_brings_a_page_as_it_was_scanned_into_another_job)
     EXPECT_THAT(images(), ElementsAre("scanned"));
 }
 
-// A few kilobytes of a package can unpack to a full disk.
+// A few kilobytes of a package can unpack to a full disk. That costs those beside it nothing.
 TEST_F(img_job, a_package_brings_no_picture_larger_than_its_pixels)
 {
     const std::string picture = "P5 4 4 255 0123456789abcdef";
@@ -544,9 +546,14 @@ TEST_F(img_job, a_package_brings_no_picture_larger_than_its_pixels)
         const int slot = put(PUT_APPEND, 0, picture + std::string(more, '\0'));
         const std::string package = folder / "page.img.zip";
         ASSERT_EQ(img_package_write(*store, slot, package), 0);
-        const img_import_result result = img_import(store, {.files = {package}});
-        EXPECT_EQ(result.pages, pages);
+        const std::string before = folder.file("before.pgm", picture),
+                          behind = folder.file("behind.pgm", picture);
+        const img_import_result result =
+            img_import(store, {.files = {before, package, behind}, .move = true});
+        EXPECT_EQ(result.pages, 2 + pages);
         EXPECT_EQ(result.failed.size(), pages ? 0u : 1u);
+        EXPECT_EQ(std::filesystem::exists(package), !pages);
+        EXPECT_FALSE(std::filesystem::exists(before) || std::filesystem::exists(behind));
     }
 }
 

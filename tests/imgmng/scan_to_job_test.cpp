@@ -2,6 +2,7 @@
 
 #include "foundation/clv_dir.h"
 #include "image/clv_img_check.h"
+#include "imgmng/img_edit.h"
 #include "job_folder.h"
 #include "scan/scan_request.h"
 #include "scanner_sim.h"
@@ -84,6 +85,8 @@ TEST_F(scan_into_job, puts_pages_where_they_are_wanted)
         {{.mode = PUT_REPLACE, .slot = 3}, "old - new new "},
         {{.mode = PUT_REPLACE, .slot = 3, .max_pages = 4}, "old - new new "},
         {{.mode = PUT_REPLACE, .slot = 4}, "old - old new new "},
+        {{.mode = PUT_REPLACE, .slot = 1, .place_holders = PLACE_HOLDERS_AFTER}, "new - new - old - "},
+        {{.mode = PUT_REPLACE, .slot = 1, .place_holders = PLACE_HOLDERS_BEFORE}, "- new - new old - "},
         {{.fills_place_holders = true}, "old new old new "},
         {{.place_holders = PLACE_HOLDERS_AFTER}, "old - old - new - new - "},
         {{.mode = PUT_INSERT, .slot = 1, .place_holders = PLACE_HOLDERS_BEFORE}, "old - new - new - old - "},
@@ -129,7 +132,7 @@ TEST_F(scan_into_job, a_sheet_comes_whole_or_not_at_all)
     } CASES[] = {
         {{}, "old old old new new ", "old old old new new new new "},
         {{.mode = PUT_INSERT, .slot = 1}, "old new new old old ", "old new new new new old old "},
-        {{.mode = PUT_REPLACE, .slot = 1}, "new new old ", "new new new new "},
+        {{.mode = PUT_REPLACE, .slot = 1}, "new new old old ", "new new new new old "},
     };
     for (const char *const sides : {"duplex:on", "image_w:2000"}) {
         request.settings = "dpi:75+fileformat:jpeg" + (*sides == 'd' ? std::string("+") + sides : "");
@@ -216,6 +219,33 @@ TEST_F(scan_into_job, a_sheet_replaces_a_whole_sheet_from_any_of_its_pages)
                     << settings << position << "," << at;
         }
     }
+}
+
+// A blank back was deleted, or the first scan had one side only.
+TEST_F(scan_into_job, a_sheet_with_more_pages_than_the_old_one_costs_no_other_page)
+{
+    const auto pictures = [this] {
+        std::vector<std::string> all;
+        file_list_foreach(*store->list, 0, [&](int slot, const std::string &) {
+            all.push_back(read_text(store->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot))));
+            return 0;
+        });
+        return all;
+    };
+    const std::string plain = request.settings;
+    request.settings = plain + "+duplex:on";
+    request.count = 3;
+    EXPECT_EQ(scan({}), SCAN_TO_JOB_DONE);
+    for (const int slot : {2, 3}) // what is left of two sheets stands side by side
+        EXPECT_EQ(img_mng_del(store, slot), 0);
+    request.count = 2;
+    const std::vector<std::string> old = pictures(); // F B F B
+    EXPECT_EQ(scan({.mode = PUT_REPLACE, .slot = 1}), SCAN_TO_JOB_DONE);
+    const std::vector<std::string> now = pictures();
+    ASSERT_EQ(now.size(), 6u);
+    EXPECT_TRUE(
+        std::ranges::none_of(now, [&](const auto &each) { return each == old[0] || each == old[1]; }));
+    EXPECT_TRUE(now[4] == old[2] && now[5] == old[3]);
 }
 
 // Each of two programs has a scanner of its own, and both number their files from 0.

@@ -452,6 +452,39 @@ TEST_F(job_store, an_export_has_all_pages_or_fails)
     EXPECT_TRUE(std::filesystem::exists(exported)); // the last one stays
 }
 
+TEST_F(job_store, an_export_replaces_nothing_but_an_older_one_of_the_same_job)
+{
+    const job_place made = make("default", "Letters");
+    add_pages(made, home, 1);
+    ASSERT_EQ(job_store_export(made, home / "stick"), "");
+    job_place others = made; // two homes have imported it, and each works on
+    others.capture = home / "others";
+    std::filesystem::copy(home / "stick/" + made.id, others.capture,
+                          std::filesystem::copy_options::recursive);
+    home.file("others/images/0000/0001", "another page");
+
+    const std::string page = "/images/0000/0001", first = home / "stick/" + made.id, next = first + ".2";
+    ASSERT_EQ(job_store_export(others, home / "stick"), "");
+    EXPECT_EQ(read_text(first + page), read_text(made.capture + page));
+    EXPECT_EQ(read_text(next + page), "another page");
+    home.file("others/images/0000/0001", "a corrected page");
+    ASSERT_EQ(job_store_export(others, home / "stick"), "");
+    EXPECT_EQ(read_text(next + page), "a corrected page");
+    EXPECT_FALSE(std::filesystem::exists(first + ".3"));
+
+    // Somebody works in the export itself.
+    std::filesystem::last_write_time(home.file("stick/" + made.id + page, "a new page"),
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::seconds(2));
+    ASSERT_EQ(job_store_export(made, home / "stick"), "");
+    EXPECT_EQ(read_text(first + page), "a new page");
+    EXPECT_TRUE(std::filesystem::exists(first + ".3"));
+
+    EXPECT_NE(job_store_export(made, std::filesystem::path(made.capture).parent_path()), "");
+    EXPECT_TRUE(std::filesystem::exists(made.capture + page));
+    std::filesystem::create_symlink("loop", home / "loop");
+    EXPECT_NE(job_store_export(made, home / "loop"), "");
+}
+
 TEST_F(job_store, a_template_of_the_users_own_is_used_again)
 {
     const job_place made = make("PDF", "Deeds");

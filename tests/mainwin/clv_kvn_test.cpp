@@ -75,8 +75,8 @@ TEST_F(main_window, replaces_no_page_that_has_just_come_with_the_rest_of_its_old
     send("signal-script-settings-set", "duplex:on");
     scan("signal-kvn-single-scan");
     const std::vector<std::string> now = pictures();
-    ASSERT_EQ(now.size(), 4u);
-    EXPECT_TRUE(now[0] == before[0] && now[1] != before[1] && now[2] != before[2] && now[3] == before[3]);
+    ASSERT_EQ(now.size(), 5u); // the back has no old page to replace
+    EXPECT_TRUE(now[0] == before[0] && now[1] != before[1] && now[3] == before[2] && now[4] == before[3]);
 }
 
 // Who scans a page again, and once more since it is still crooked, keeps the good ones behind it.

@@ -3,6 +3,7 @@
 #include "mask_job.h"
 
 #include <gmock/gmock.h>
+#include <thread>
 
 using testing::ElementsAre;
 
@@ -21,6 +22,21 @@ TEST(mask_file, finds_every_mask_again_by_the_name_that_the_user_gave)
                   name == "a.b" ? "" : "tool rect masking_name=\"" + name + "\" x=1 y=2 w=3 h=4;");
     EXPECT_EQ(tool_misc_load_mask(job.path, "LEFT", MASK_MAIN), std::nullopt);
     EXPECT_THAT(tool_misc_mask_names(job.path, MASK_TOOL), ElementsAre());
+}
+
+TEST(mask_file, keeps_what_others_save_at_the_same_moment)
+{
+    const mask_job job;
+    constexpr int EACH = 25;
+    const auto save = [&job](const std::string &whose) {
+        for (int i = 0; i < EACH; ++i)
+            EXPECT_EQ(tool_misc_save_mask(job.path, (whose + std::to_string(i)).c_str(), "nop;", MASK_MAIN),
+                      0);
+    };
+    {
+        const std::jthread ours(save, "ours "), theirs(save, "theirs ");
+    }
+    EXPECT_EQ(tool_misc_mask_names(job.path, MASK_MAIN).size(), 2 * EACH);
 }
 
 TEST(mask_file, finds_names_with_dots_in_older_files)

@@ -101,6 +101,43 @@ TEST(name_print, long_texts_and_absurd_widths)
     }
 }
 
+// As finalize prints paths.
+TEST(name_print, names_that_a_disk_refuses_are_others_there)
+{
+    const struct {
+        const char *job_name, *path, *name, *refused_path, *refused_name;
+    } cases[] = {
+        {"Deeds", "/out./Deeds/a.b", "Deeds/1-Deeds", "/out./Deeds/a.b", "Deeds/1-Deeds"},
+        {"Schmidt & Co.", "/out./Schmidt & Co./a.b", "Schmidt & Co./1-Schmidt & Co.",
+         "/out./Schmidt & Co_/a.b", "Schmidt & Co_/1-Schmidt & Co."},
+        {"Aux", "/out./Aux/a.b", "Aux/1-Aux", "/out./Aux_/a.b", "Aux_/1-Aux"},
+        {"com1.x", "/out./com1.x/a.b", "com1.x/1-com1.x", "/out./com1_.x/a.b", "com1_.x/1-com1.x"},
+        {"Box ", "/out./Box /a.b", "Box /1-Box ", "/out./Box_/a.b", "Box_/1-Box "},
+        {"/What: a \\\"day\\\"", "/out.//What_ a _day_/a.b", "/What_ a _day_/1-/What_ a _day_",
+         "/out.//What_ a _day_/a.b", "/What_ a _day_/1-/What_ a _day_"},
+        {"/Why?", "/out.//Why_/a.b", "/Why?/1-/Why_", "/out.//Why_/a.b", "/Why_/1-/Why_"},
+    };
+    for (const auto &each : cases)
+        for (const bool is_refused : {false, true}) {
+            compiled_script script(
+                std::string("init { string job_name = \"") + each.job_name +
+                    "\"; string finalize_path = \"/out.\"; string image_path = \"\"; }\n"
+                    "exec { print(\"%:name:s/%:name:s/a.b\", finalize_path, job_name); }\n"
+                    "function page { print(\"%:name:s/1-%:name:s\", job_name, job_name); }",
+                BUILTINS);
+            ASSERT_EQ(script.error, NAME_ERR_NONE) << script.said;
+            script.script->asks_disk = true;
+            for (const std::string &folder : {"/out./", "/images/"})
+                for (const char *name : {"Schmidt & Co.", "Aux", "com1.x", "Box ", "/Why?"})
+                    script.script->disk_takes[folder + name] = !is_refused;
+            script.run();
+            EXPECT_EQ(printed, is_refused ? each.refused_path : each.path);
+            name_symtab_put_val(script.script->symtab, "image_path", "/images");
+            script.run("page");
+            EXPECT_EQ(printed, is_refused ? each.refused_name : each.name);
+        }
+}
+
 TEST(name_words, dates)
 {
     auto script = name_comp_new();

@@ -24,7 +24,7 @@ TEST(regular_file, what_may_never_answer_is_refused_at_once)
         EXPECT_EQ(opened != nullptr, error == 0) << path;
         if (opened)
             fclose(opened);
-        EXPECT_TRUE(regular_file_answers(path, {})) << path;
     }
     EXPECT_EQ(kvn_cfg_read(pipe.c_str()), nullptr);
+    EXPECT_TRUE(answering_files({file, pipe, folder.path(), folder / "none"}).wait(3, {}));
 }

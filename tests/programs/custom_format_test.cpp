@@ -140,7 +140,8 @@ TEST_F(custom_format_export, texts_from_the_page_stay_texts)
     EXPECT_EQ(run_program({"exiftool", "-s3", "-Artist", picture}), BAR_CODE_LINE);
     EXPECT_EQ(run_program({"exiftool", "-s3", "-Headline", picture}), BAR_CODE_LINE);
     EXPECT_EQ(run_program({"exiftool", "-s3", "-Orientation", picture}), "") << "it has none";
-    EXPECT_EQ(run_program({"identify", "-format", "%[colorspace]", picture}), "sRGB"); // the mark is red
+    EXPECT_EQ(run_program({"identify", "-format", "%[colorspace] %[jpeg:sampling-factor]", picture}),
+              "sRGB 1x1,1x1,1x1"); // the mark is red, and every point has its colour
     EXPECT_EQ(read_text(result("job-name-0001.txt")), BAR_CODE);
     EXPECT_EQ(read_text(result("job-name.idx")), "job-name-0001.jpg\n");
     EXPECT_THAT(read_text(result("ocr.txt")), HasSubstr("Invoice 1"));
@@ -185,6 +186,9 @@ TEST_F(custom_format_export, pages_keep_their_resolution_and_are_resampled_by_it
         export_pages("fileformat:jpeg", 1);
         EXPECT_EQ(run_program({"identify", "-format", "%x %U", result("x.jpg")}), "200 PixelsPerInch")
             << kind;
+        folder.file("info0", "version=2\nint image_dpi 200\n");
+        export_pages("fileformat:jpeg2000", 1);
+        EXPECT_EQ(run_program({"exiftool", "-s3", "-XResolution", result("x.jp2")}), "200\n") << kind;
         export_pages("fileformat:tiff+resample:on+dpi:100", 1);
         EXPECT_EQ(run_program({"identify", "-format", "%w %x %U", result("x.tif")}), "200 100 PixelsPerInch")
             << kind;
@@ -221,11 +225,14 @@ TEST_F(custom_format_export, every_kind_of_file)
 
 TEST_F(custom_format_export, all_pages_in_one_file)
 {
-    for (const std::string format : {"tiff", "tiff+iptc:on", "gif"}) {
+    for (const std::string format : {"tiff", "tiff+iptc:on+iptc_headline:Deed %d(page_number)", "gif"}) {
         SCOPED_TRACE(format);
         export_pages("multi_page:yes+fileformat:" + format, 2);
         EXPECT_EQ(run_program({"identify", "-format", "%p ", result(format == "gif" ? "x.gif" : "x.tif")}),
                   "0 1 ");
+        if (format.find("iptc") != format.npos) {
+            EXPECT_EQ(run_program({"exiftool", "-s3", "-Headline", result("x.tif")}), "Deed 1\n");
+        }
     }
     for (const std::string searchable : {"no", "yes"}) {
         if (searchable == "no" && !is_installed("pdfassemble"))

@@ -1,6 +1,7 @@
 #include "finalize/finalize_job.h"
 
 #include "config/user_talk.h"
+#include "finalize/finalize_maker.h"
 #include "image/clv_img_check.h"
 #include "image/pdf_image.h"
 #include "image/tiff_rows.h"
@@ -12,6 +13,7 @@
 
 #include <semaphore>
 #include <set>
+#include <sys/xattr.h>
 #include <thread>
 
 using testing::HasSubstr;
@@ -269,6 +271,8 @@ TEST_F(finalize_job, a_job_of_any_name_leaves_its_files)
         {"2027/05", "2027/05"},
         {"%s%n", "%s%n"},
         {long_name, long_name},
+        {"Schmidt & Co.", "Schmidt & Co."}, // which other disks refuse: see name_print_test.cpp
+        {"CON", "CON"},
     };
     make_pages(1);
     activate({"image", "pdfassemble"});
@@ -283,6 +287,30 @@ TEST_F(finalize_job, a_job_of_any_name_leaves_its_files)
         EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << name << '\n' << logs();
         for (const std::string &file : {"0001 " + written + ".jpg", "all " + written + ".pdf"})
             EXPECT_TRUE(exists("out/" + written + '/' + file)) << file;
+        std::filesystem::remove_all(home / "out");
+    }
+}
+
+TEST_F(finalize_job, names_made_of_long_values_keep_their_numbers_and_find_room)
+{
+    make_pages(2);
+    activate({"image", "tif"});
+    format("image").name = "%s(job_name) of %s(job_name)-%04d(page_number)";
+    format("tif").name = "%04d(page_number)/%s(job_name)%s(job_name)";
+    build();
+    for (const std::string &name : {std::string(130, 'n'), std::string("/The \"Red\" House")}) {
+        folder.file("job-index", "group \"NameVariables\" { string job_name \"" + lex_esc_str(name) +
+                                     "\" string finalize_path \"" + home / "out" +
+                                     "\" string job_id \"17\" }");
+        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+        EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+        std::vector<std::string> written;
+        for (const auto &file : std::filesystem::recursive_directory_iterator(home / "out"))
+            if (file.is_regular_file())
+                written.push_back(file.path());
+        EXPECT_THAT(written, testing::UnorderedElementsAre(testing::EndsWith("-0001.jpg"),
+                                                           testing::EndsWith("-0002.jpg"),
+                                                           HasSubstr("/0001/"), HasSubstr("/0002/")));
         std::filesystem::remove_all(home / "out");
     }
 }
@@ -508,8 +536,8 @@ TEST_F(finalize_job, files_that_another_job_wrote_while_this_one_waited_stay)
         ASSERT_EQ(empties ? clv_finalize_job(job().c_str(), 0, true)
                           : clv_finalize_delete_job(job().c_str(), 0),
                   FINALIZE_JOB_QUEUED);
-        const std::string others = empties ? "out/Deeds/other.jpg" : "out/Deeds/Deeds-0002.jpg";
         g_usleep(10'000); // files know the time to some milliseconds
+        const std::string others = "out/Deeds/Deeds-0002.jpg";
         home.file(others, "of another job");
         EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
         EXPECT_THAT(logs(), HasSubstr("exist since the job was asked for"));
@@ -520,6 +548,66 @@ TEST_F(finalize_job, files_that_another_job_wrote_while_this_one_waited_stay)
     ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
     EXPECT_EQ(finalize(), FINALIZE_STATUS_FINALIZED_DELETED);
     EXPECT_EQ(count("out/Deeds", ".jpg"), 2u);
+}
+
+// "Delete" at Finalize, for jobs whose folders lie in one another.
+TEST_F(finalize_job, only_what_earlier_jobs_of_the_same_name_have_made_is_deleted)
+{
+    activate({"image"});
+    const auto finalize_as = [&](const std::string &name, int pages) {
+        std::filesystem::remove(home / "c/file-list");
+        make_pages(pages);
+        folder.file("job-index", "group \"NameVariables\" { string job_name \"" + name +
+                                     "\" string finalize_path \"" + home / "out" + "\" }");
+        build();
+        EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+        EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    };
+    finalize_as("Akte 12", 3);
+    finalize_as("Akte 12/2024", 2);
+    home.file("out/Akte 12/notes.txt", "of a colleague");
+    const std::string corrected = home.file("out/Akte 12/Akte 12-0003.jpg", "by a colleague");
+    std::filesystem::last_write_time(corrected,
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::seconds(2));
+
+    finalize_as("Akte 12", 1);
+    EXPECT_FALSE(exists("out/Akte 12/Akte 12-0002.jpg"));
+    EXPECT_TRUE(exists("out/Akte 12/Akte 12-0001.jpg") && exists("out/Akte 12/notes.txt"));
+    EXPECT_EQ(read_text(corrected), "by a colleague");
+    EXPECT_EQ(count("out/Akte 12/2024/Akte 12", ".jpg") + count("out/Akte 12/2024", ".jpg"), 2u);
+
+    finalize_as("/", 1); // never the folder of all
+    EXPECT_EQ(count("out", ".jpg"), 0u);
+    EXPECT_TRUE(exists("out/Akte 12/Akte 12-0001.jpg"));
+
+    // Without marks, as before there were any: the job's own last files.
+    finalize_as("Box", 2);
+    for (const char *file : {"out/Box/Box-0001.jpg", "out/Box/Box-0002.jpg"})
+        removexattr((home / file).c_str(), "user.korvane");
+    home.file("out/Box/Box-0003.jpg", "nobody knows whose");
+    finalize_as("Box", 1);
+    EXPECT_FALSE(exists("out/Box/Box-0002.jpg"));
+    EXPECT_TRUE(exists("out/Box/Box-0001.jpg") && exists("out/Box/Box-0003.jpg"));
+}
+
+// Its pages may be gone.
+TEST_F(finalize_job, what_another_job_has_made_is_never_written_over)
+{
+    make_pages(2);
+    activate({"image"});
+    build();
+    finalize_job_request another;
+    another.job_name = "Wills";
+    std::filesystem::create_directories(home / "out/Deeds");
+    const std::string in_the_way = home.file("out/Deeds/Deeds-0002.jpg", "of Wills");
+    finalize_mark(in_the_way, another);
+    for (bool empties : {false, true}) {
+        global_prop.no_ask = !empties;
+        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, empties), FINALIZE_JOB_QUEUED);
+        EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+        EXPECT_THAT(logs(), HasSubstr("The job >Wills< has made the file"));
+        EXPECT_EQ(read_text(in_the_way), "of Wills");
+    }
 }
 
 TEST_F(finalize_job, a_deletion_asks_first)
@@ -545,7 +633,7 @@ TEST_F(finalize_job, what_is_in_the_way_is_asked_for_and_never_written_over_by_a
     finalize_answer answer = ANSWER_CANCEL;
     std::vector<std::string> asked;
     finalize_talk talk;
-    talk.directories_exist = [&](const std::vector<std::string> &existing) {
+    talk.directories_exist = [&](const std::vector<std::string> &existing, const std::vector<std::string> &) {
         asked = existing;
         return answer;
     };
@@ -578,7 +666,9 @@ TEST_F(finalize_job, files_are_not_asked_for_when_their_directory_is_to_be_empti
     finalize_answer answer = ANSWER_OVERWRITE;
     int asked = 0;
     finalize_talk talk;
-    talk.directories_exist = [&](const std::vector<std::string> &) { return answer; };
+    talk.directories_exist = [&](const std::vector<std::string> &, const std::vector<std::string> &) {
+        return answer;
+    };
     talk.files_exist = [&](const std::vector<std::string> &, bool) { return ++asked, ANSWER_CANCEL; };
     finalize_talk_set(talk);
     EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_FAILED);

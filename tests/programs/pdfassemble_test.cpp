@@ -504,6 +504,9 @@ TEST_F(pdfassemble_program, no_page_is_cut_off_unnoticed)
             EXPECT_EQ(pdfassemble({"-infos", "info", "-outfile", output, "a.jpg", "part"}), eighths < 8)
                 << row.name << eighths;
         }
+        folder.file("part", whole.substr(0, whole.size() / 2)); // the converter has no complaint
+        EXPECT_EQ(pdfassemble({"-infos", "info", "-resample", "50", "-outfile", output, "part"}), 1)
+            << row.name;
     }
 }
 
@@ -628,7 +631,7 @@ TEST_F(pdfassemble_signing, portable_signer_signs_the_document_and_its_password_
 {
     ASSERT_EQ(pdfassemble(portable), 0) << log;
     EXPECT_EQ(read_text(folder / "arguments"),
-              "-jar\np.jar\n-n\n-t\no.pdf.tmp\n-o\no.pdf\n-s\nmy key.p12\n-p\ns3cret\n");
+              "-jar\np.jar\n-n\n-t\no.pdf.tmp\n-o\no.pdf.tmp..pdf\n-s\nmy key.p12\n-p\ns3cret\n");
     EXPECT_TRUE(read_text(output).ends_with("signed\n"));
     EXPECT_FALSE(std::filesystem::exists(output + ".tmp"));
     EXPECT_THAT(log, Not(HasSubstr("s3cret")));
@@ -666,12 +669,13 @@ TEST_F(pdfassemble_signing, jsign_pdf_comes_first_and_reads_its_parameter_file)
 
 TEST_F(pdfassemble_signing, a_document_that_is_not_signed_is_kept_aside)
 {
-    folder.file("o.pdf", std::string(1 << 20, 'x')); // larger than any that comes now
+    const std::string before(1 << 20, 'x'); // larger than any that comes now
+    folder.file("o.pdf", before);
     for (const char *how : {"fail", "idle", "empty"}) {
         folder.file(how, "");
         EXPECT_EQ(pdfassemble(portable), 1) << how;
         EXPECT_EQ(run({"qpdf", "--check", output + ".tmp"}), 0) << how;
-        EXPECT_FALSE(std::filesystem::exists(output)) << how;
+        EXPECT_EQ(read_text(output), before) << how;
         std::filesystem::remove(folder / how);
     }
 }

@@ -22,9 +22,9 @@ struct quick_scan_program : settings {
     }
     ~quick_scan_program() { close(); }
 
-    void open()
+    void open(bool is_standalone = true)
     {
-        top = clv_quick_scan_top_new(true);
+        top = clv_quick_scan_top_new(is_standalone);
         g_signal_connect(top, "destroy", G_CALLBACK(gtk_widget_destroyed), &top);
         window = clv_quick_scan_top_get_quick_scan_win(top);
         kvn_scanner_cfg simulated;

@@ -4,6 +4,7 @@
 #include "dialog/user.h"
 #include "finalize/finalize_home.h"
 #include "finalize/finalize_job.h"
+#include "finalize/finalize_maker.h"
 #include "platform/data_path.h"
 #include "platform/power.h"
 #include "script/clv_script.h"
@@ -201,6 +202,10 @@ TEST_F(finalize_job, the_user_decides_about_directories_that_exist)
     activate({"image"});
     build();
     std::filesystem::create_directories(home / "out/Deeds");
+    const std::string earlier = home.file("out/Deeds/Deeds-0007.jpg", "of an earlier job");
+    finalize_job_request request_before;
+    request_before.job_name = "Deeds";
+    finalize_mark(earlier, request_before);
     const struct {
         const char *button;
         int result;
@@ -213,7 +218,8 @@ TEST_F(finalize_job, the_user_decides_about_directories_that_exist)
     };
     for (const auto &each : cases) {
         user answers([&](GtkWidget *dialog) {
-            EXPECT_TRUE(find_label(dialog, (home / "out/Deeds").c_str()));
+            EXPECT_TRUE(find_label(dialog, (home / "out/Deeds").c_str()) &&
+                        find_label(dialog, earlier.c_str()));
             gtk_button_clicked(GTK_BUTTON(find_button(dialog, each.button)));
         });
         EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), each.result) << each.button;

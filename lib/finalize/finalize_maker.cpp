@@ -1,0 +1,124 @@
+#include "finalize/finalize_maker.h"
+
+#include "finalize/finalize_command.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+
+#include <array>
+#include <filesystem>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+
+namespace
+{
+
+constexpr char MARK[] = "user.korvane"; // short: with a short text it lies within the file's own record
+
+struct file_mark {
+    std::string request, name;
+};
+
+std::string request_text(const finalize_job_request &job)
+{
+    return clv_strdup_printf("%x.%x", static_cast<unsigned>(job.asked),
+                             static_cast<unsigned>(job.asked_nanoseconds));
+}
+
+std::string time_text(const struct stat &status)
+{
+    return clv_strdup_printf("%llx", static_cast<unsigned long long>(status.st_mtim.tv_sec));
+}
+
+// "6776d1c0 6776d1b2.1f3a Akte 12": when the file was written, the request, the job's name.
+std::optional<file_mark> read_mark(const std::string &file)
+{
+    std::array<char, 4096> bytes;
+    const ssize_t size = getxattr(file.c_str(), MARK, bytes.data(), bytes.size());
+    if (size <= 0)
+        return {};
+    const std::string text(bytes.data(), static_cast<size_t>(size));
+    const size_t time_end = text.find(' '), request_end = text.find(' ', time_end + 1);
+    struct stat status;
+    if (time_end == text.npos || request_end == text.npos || stat(file.c_str(), &status) != 0 ||
+        text.substr(0, time_end) != time_text(status))
+        return {};
+    return file_mark{text.substr(time_end + 1, request_end - time_end - 1), text.substr(request_end + 1)};
+}
+
+} // namespace
+
+void finalize_mark(const std::string &file, const finalize_job_request &job)
+{
+    struct stat status;
+    if (stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode))
+        return;
+    const std::string text = time_text(status) + ' ' + request_text(job) + ' ' + job.job_name;
+    setxattr(file.c_str(), MARK, text.data(), text.size(), 0);
+}
+
+finalize_maker finalize_maker_of(const std::string &file, const finalize_job_request &job)
+{
+    const auto mark = read_mark(file);
+    if (!mark)
+        return MAKER_UNKNOWN;
+    if (mark->name != job.job_name)
+        return MAKER_ANOTHER;
+    if (mark->request == request_text(job))
+        return MAKER_THIS;
+    return mark->name.empty() ? MAKER_UNKNOWN : MAKER_NAMED;
+}
+
+std::string finalize_maker_name(const std::string &file)
+{
+    const auto mark = read_mark(file);
+    return mark ? mark->name : "";
+}
+
+std::optional<std::vector<std::string>> finalize_earlier_files(const std::string &directory,
+                                                               const finalize_job_request &job,
+                                                               std::chrono::steady_clock::time_point until)
+{
+    std::vector<std::string> files;
+    std::error_code error;
+    std::filesystem::recursive_directory_iterator at(
+        directory, std::filesystem::directory_options::skip_permission_denied, error);
+    for (; !error && at != std::filesystem::recursive_directory_iterator(); at.increment(error)) {
+        std::error_code gone;
+        if (at->symlink_status(gone).type() != std::filesystem::file_type::regular)
+            continue;
+        const finalize_maker maker = finalize_maker_of(at->path().string(), job);
+        if (maker == MAKER_THIS || maker == MAKER_NAMED)
+            files.push_back(at->path().string());
+        if (std::chrono::steady_clock::now() > until)
+            return {};
+    }
+    return files;
+}
+
+std::string finalize_removal_file(const std::string &capture_path)
+{
+    return gen_path({capture_path, "log", "finalize-rem.job-pre"});
+}
+
+std::vector<std::string> finalize_unmarked_files(const std::string &capture_path)
+{
+    std::vector<std::string> files;
+    struct stat run, file;
+    const std::string removal = finalize_removal_file(capture_path);
+    auto list = clv_exists(removal.c_str()) ? clv_lex_buf_file_new(removal.c_str()) : nullptr;
+    if (!list || stat(gen_path({capture_path, "log", "exec.log"}).c_str(), &run) != 0)
+        return files;
+    auto lex = finalize_lex_new();
+    clv_lex_set_buf(*lex, std::move(list));
+    for (int word; (word = clv_next_token(*lex).id) != LEX_END;) {
+        finalize_command command;
+        if (word != CMD_DELETE_FILE || finalize_read_arguments(*lex, "S", command))
+            continue;
+        const std::string &path = command.texts[0];
+        if (stat(path.c_str(), &file) == 0 && S_ISREG(file.st_mode) &&
+            file.st_ctim.tv_sec <= run.st_mtim.tv_sec && !read_mark(path))
+            files.push_back(path);
+    }
+    return files;
+}

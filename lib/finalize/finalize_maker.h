@@ -1,0 +1,34 @@
+#pragma once
+
+#include "finalize/finalize_job_request.h"
+
+#include <chrono>
+#include <optional>
+#include <string>
+#include <vector>
+
+// Whose a finished file is. What finalize makes carries a mark with the job's name: an extended attribute,
+// which goes where the file goes, and outlives the job, its home and any kill. Once somebody has changed the
+// file, the mark counts no more. A file without one, as on disks that keep none, is nobody's that we know.
+
+enum finalize_maker {
+    MAKER_UNKNOWN,
+    MAKER_THIS,  // this very request, perhaps in a run that was killed
+    MAKER_NAMED, // another request for a job of this name
+    MAKER_ANOTHER
+};
+
+void finalize_mark(const std::string &file, const finalize_job_request &job);
+finalize_maker finalize_maker_of(const std::string &file, const finalize_job_request &job);
+std::string finalize_maker_name(const std::string &file); // the job's; empty: unknown
+
+// What earlier jobs of this name have left in the directory and below it. None: that took too long.
+std::optional<std::vector<std::string>> finalize_earlier_files(
+    const std::string &directory, const finalize_job_request &job,
+    std::chrono::steady_clock::time_point until = std::chrono::steady_clock::time_point::max());
+
+// The files of the job's own last run that have no mark, and have not changed since. With those of its name
+// they are what "Delete" means.
+std::vector<std::string> finalize_unmarked_files(const std::string &capture_path);
+// The commands that remove what the last run has made: a file in the job's capture directory.
+std::string finalize_removal_file(const std::string &capture_path);
