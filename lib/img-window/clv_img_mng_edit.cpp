@@ -69,7 +69,7 @@ bool clv_img_mng::remove(bool ask)
     if (img_mng_del(store, page.slot) != 0) {
         refresh();
         tell_error(lang_get_string("img_mng", "Error delete image. Check access rights."));
-        return true;
+        return false;
     }
     told_missing.erase(page.slot);
     kvn_script_signal_send("signal-intern-img-mng-changed",
@@ -110,7 +110,6 @@ bool clv_img_mng::bring_back(int side)
     if (refuses() || !ask_place(wanted) || refuses())
         return false;
     store_edits();
-    where->expect(activity_program());
     if (img_mng_insert_deleted(store, wanted.slot, wanted.before) != 0) {
         tell_error(lang_get_string("img_mng", "ERROR: copy or rename file"));
         return false;
@@ -164,7 +163,7 @@ void clv_img_mng::mark_pages(int first, int last, bool on)
 int clv_img_mng::take_back(bool all)
 {
     if (!store || !current().slot)
-        return 0;
+        return 1;
     const int slot = current().slot;
     store_edits();
     if ((all && img_mng_purge_version_files(store, slot) != 0) ||
@@ -177,7 +176,7 @@ int clv_img_mng::take_back(bool all)
 int clv_img_mng::purge_versions()
 {
     if (!store || !current().slot)
-        return 0;
+        return 1;
     store_edits();
     const int error = img_mng_purge_version_files(store, current().slot);
     refresh();
@@ -260,7 +259,7 @@ void clv_img_mng::end_rescan()
 int clv_img_mng::duplicate()
 {
     if (!store || !current().slot)
-        return 0;
+        return 1;
     store_edits();
     start([slot = current().slot](const std::shared_ptr<img_store> &job,
                                   const std::stop_token &stop) { return img_duplicate(job, slot, stop); },
@@ -309,7 +308,6 @@ int clv_img_mng::put_place_holder(img_place to)
     if (!ask_place(to) || refuses())
         return 1;
     const std::string name = clv_img_mng_get_next_user_name(self, to);
-    where->expect(activity_program());
     if (img_mng_put_place_holder(store, to, name) == 0)
         return 0;
     tell_error(lang_get_string("img_mng", "The place holder cannot be stored."));

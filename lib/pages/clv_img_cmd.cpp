@@ -2,7 +2,7 @@
 
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
-#include "scan/page_folder.h"
+#include "imgmng/img_page.h"
 
 #include <utility>
 
@@ -95,12 +95,13 @@ bool clv_img_cmd_write(GtkWidget *form)
     clv_img_cmd &self = self_of(form);
     if (self.file.empty() || !self.changed)
         return true;
-    make_page_folder(self.file);
-    const auto values = kvn_cfg_new(self.file.c_str(), LOCK_MODE_NONE);
-    if (values && !values->read_error &&
-        is_there(self.file)) // the other fields keep what others stored there
-        self.form.renew(values);
-    self.changed = !clv_img_cmd_set_cfg(form, values);
+    self.changed = !img_page_write(self.file, [&self, form] {
+        const auto values = kvn_cfg_new(self.file.c_str(), LOCK_MODE_NONE);
+        if (values && !values->read_error &&
+            is_there(self.file)) // the other fields keep what others stored there
+            self.form.renew(values);
+        return clv_img_cmd_set_cfg(form, values);
+    });
     return !self.changed;
 }
 
