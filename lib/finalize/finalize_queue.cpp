@@ -50,6 +50,8 @@ finalize_status real_status(const finalize_row &row)
     return row.has_ended() ? row.status : FINALIZE_STATUS_ABORTED;
 }
 
+std::string lock_file() { return gen_path({KVN_ENV.path_drx_finalize, "queue-lock"}); }
+
 // Copies and logs; the job's own files lie elsewhere.
 std::string work_directory(const std::string &job_id) { return gen_path({KVN_ENV.path_drx_tmp, job_id}); }
 
@@ -133,7 +135,7 @@ std::string finalize_queue::open()
 {
     if (lock_.held())
         return {};
-    switch (lock_.take(gen_path({KVN_ENV.path_drx_finalize, "queue-lock"}))) {
+    switch (lock_.take(lock_file())) {
     case file_lock::LOCKED: break;
     case file_lock::HELD_BY_ANOTHER:
         return lang_get_string("finalize", "INFO: Another program finalizes the jobs.");
@@ -227,6 +229,9 @@ void finalize_queue::tell(const char *text, bool is_error) const
 void finalize_queue::update()
 {
     apply_reports();
+    if (lock_.held() && !worker_ &&
+        !clv_exists(lock_file().c_str())) // its disk has gone, and the lock with it
+        lock_.release();
     if (const std::string why = open(); !why.empty()) {
         if (std::exchange(waits_for_, why) != why) // or the empty list would look as if nothing were to do
             tell(why.c_str(), false);
@@ -272,7 +277,8 @@ void finalize_queue::start_next()
     finalize_row *next = nullptr;
     for (finalize_row &row : rows_)
         if (row.status == FINALIZE_STATUS_WAIT && (start_auto_ || asked_for_.contains(row.job_id)) &&
-            (!next || row.rank < next->rank))
+            (!next || row.rank < next->rank) &&
+            !(away_.contains(row.job_id) && !clv_is_dir(row.capture_path.c_str())))
             next = &row;
     if (next)
         start_worker(*next);
@@ -341,6 +347,16 @@ void finalize_queue::end(finalize_row &row, const finalize_report &report)
 {
     worker_ = nullptr; // waits for its last steps
     const std::string job_id = row.job_id;
+    // A disk that has gone comes back: then the job goes on where it was.
+    for (const std::string &directory : {KVN_ENV.path_drx_finalize, row.capture_path})
+        if (report.status == FINALIZE_STATUS_ERROR && !clv_is_dir(directory.c_str())) {
+            row.status = FINALIZE_STATUS_WAIT;
+            away_.insert(job_id);
+            tell(disk_trouble(directory).c_str());
+            if (events_.changed)
+                events_.changed();
+            return;
+        }
     const finalize_marker marker = marker_of(report.status);
     row.status = report.status;
     if (marker == MARKERS)

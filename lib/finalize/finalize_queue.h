@@ -95,6 +95,7 @@ private:
     finalize_removal removal_;
     std::string last_failed_;         // the job whose error was told last
     std::set<std::string> asked_for_; // jobs to start although the queue does not go on by itself
+    std::set<std::string> away_;      // whose disk had gone while they ran
     std::string waits_for_;           // as it was told
     bool start_auto_, remove_ready_ = false;
     power_action power_ = POWER_NONE;
