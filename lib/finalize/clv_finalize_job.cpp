@@ -9,6 +9,7 @@
 #include "finalize/finalize_err.h"
 #include "finalize/finalize_maker.h"
 #include "finalize/finalize_marker.h"
+#include "finalize/finalize_pages.h"
 #include "finalize/finalize_path.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
@@ -16,8 +17,11 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "imgmng/img_page.h"
+#include "imgmng/img_zones.h"
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"
+#include "platform/descriptor.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
 #include "users/modes.h"
@@ -27,6 +31,8 @@
 #include <ctime>
 #include <glib.h>
 #include <iterator>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace
 {
@@ -67,12 +73,19 @@ void check_paths(const std::vector<std::string> &paths, const std::string *empti
         refuse(failing.c_str(), FINALIZE_JOB_EDIT);
 }
 
-// Folders do not count: those of other jobs may lie in this one's.
-bool holds_files(const std::string &directory)
+// By the clock of the disk that the files go to: a file server's may be minutes apart from ours.
+std::timespec time_at(std::string directory)
 {
-    return std::ranges::any_of(dir_list(directory.c_str()), [&directory](const std::string &name) {
-        return !name.starts_with('.') && !clv_is_dir(gen_path({directory, name}).c_str());
-    });
+    while (!clv_is_dir(directory.c_str()))
+        directory = clv_split_path_file(directory).directory;
+    std::string name = gen_path({directory, ".korvane-XXXXXX"});
+    const descriptor file(mkstemp(name.data()));
+    struct stat made;
+    if (file.fd >= 0 && unlink(name.c_str()) == 0 && fstat(file.fd, &made) == 0)
+        return made.st_ctim;
+    std::timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    return now;
 }
 
 std::string job_name_of(const std::string &job_files_path)
@@ -122,6 +135,10 @@ private:
         if (!finalize_job_id_valid(request_.job_id))
             refuse(lang_get_string("finalize", "Error open job file"));
         check_queued();
+        const bool marked = request_.images == MARKED_IMAGES || request_.images == MARKED_IMAGES_NORMAL;
+        if (request_.mode != DELETE_ONLY && !finalize_has_pages(request_.capture_path, request_.images))
+            refuse(marked ? lang_get_string("finalize", "No page is marked, so there is nothing to finalize.")
+                          : lang_get_string("finalize", "The job has no pages to finalize."));
         if (request_.mode != FINALIZE_JOB)
             check_paths({request_.capture_path}); // it will be deleted
         job_files_ = kvn_cfg_gen_job_files_path(request_.capture_path.c_str());
@@ -141,8 +158,25 @@ private:
                 refuse(lang_get_string("finalize", "INFO: finalize job exist"), FINALIZE_JOB_QUEUED);
     }
 
+    // Left behind when the program ended in the middle of its work. The finished files would lack them.
+    void finish_pages() const
+    {
+        if (img_zones_waiting(request_.capture_path).empty())
+            return;
+        const std::string error = talk.read_zones ? talk.read_zones(request_.capture_path) : "";
+        if (const size_t left = img_zones_waiting(request_.capture_path).size())
+            refuse((clv_strdup_printf(
+                        lang_get_string_fmt("finalize", "The job is not finalized: bar codes and texts of "
+                                                        "its pages are still to be read (%d). Open the job, "
+                                                        "and they are read."),
+                        static_cast<int>(left)) +
+                    (error.empty() ? "" : "\n\n" + error))
+                       .c_str());
+    }
+
     void run_script(bool no_checks, bool merge)
     {
+        finish_pages();
         const std::string global_vars = KVN_ENV.file_global_vars;
         if (clv_exists(global_vars.c_str()) &&
             clv_copy_file(global_vars.c_str(),
@@ -155,10 +189,6 @@ private:
         if (error)
             refuse(lang_get_string("finalize", "Error init name script"));
         script_ = script;
-        std::timespec now;
-        clock_gettime(CLOCK_REALTIME, &now);
-        request_.asked = static_cast<int>(now.tv_sec);
-        request_.asked_nanoseconds = static_cast<int>(now.tv_nsec);
         const bool ask = !no_checks && !merge && !global_prop.no_ask;
         if (ask)
             check_ocr();
@@ -170,6 +200,9 @@ private:
         request_.del_dst_dir = no_checks;
         request_.merge = merge && !no_checks;
         request_.dst_paths = distinct(script_->path_check_list, script_->path_create_list);
+        const std::timespec now = time_at(request_.dst_paths.empty() ? "/" : request_.dst_paths.front());
+        request_.asked = static_cast<int>(now.tv_sec);
+        request_.asked_nanoseconds = static_cast<int>(now.tv_nsec);
         if (ask) {
             check_directories();
             check_files();
@@ -209,10 +242,19 @@ private:
     {
         const std::vector<std::string> all = distinct(script_->path_check_list);
         check_paths(all);
-        std::vector<std::string> existing;
+        // Those in which something may be lost. "Delete" means what earlier jobs have left there; where the
+        // search for it would keep the user waiting, he reads the directories.
+        std::vector<std::string> existing, earlier = finalize_unmarked_files(request_.capture_path, all);
+        unmarked_ = earlier;
+        bool is_complete = true;
+        const auto until = std::chrono::steady_clock::now() + std::chrono::seconds(1);
         for (const std::string &path : all)
             if (clv_exists(path.c_str())) {
-                existing.push_back(path);
+                const finalize_found found = finalize_find(path, request_, until);
+                earlier.insert(earlier.end(), found.earlier.begin(), found.earlier.end());
+                is_complete &= found.is_complete;
+                if (!found.is_complete || found.has_unknown || !found.earlier.empty())
+                    existing.push_back(path);
             } else if (cre_dir(nullptr, path.c_str()) != CRE_DIR_OK) {
                 std::string text = lang_get_string("finalize", "Error create path %IMAGE_PATH%");
                 constexpr std::string_view NAME = "%IMAGE_PATH%";
@@ -220,14 +262,10 @@ private:
                     text.replace(at, NAME.size(), path);
                 refuse(text.c_str());
             }
-        const std::vector<std::string> earlier = earlier_files(existing);
-        std::erase_if(existing, [&earlier](const std::string &path) {
-            return !holds_files(path) && std::ranges::none_of(earlier, [&path](const std::string &file) {
-                return (file + '/').starts_with(path + '/');
-            });
-        });
         if (existing.empty())
             return;
+        std::ranges::sort(earlier);
+        earlier = is_complete ? distinct(earlier) : existing;
         switch (talk.directories_exist ? talk.directories_exist(existing, earlier) : ANSWER_CANCEL) {
         case ANSWER_DELETE: request_.del_dst_dir = !earlier.empty(); break;
         case ANSWER_OVERWRITE: break;
@@ -235,21 +273,6 @@ private:
         case ANSWER_EDIT: throw refused{FINALIZE_JOB_EDIT};
         default: throw refused{FINALIZE_JOB_FAILED};
         }
-    }
-
-    // What "Delete" means. Where the search would keep the user waiting, the directories themselves.
-    std::vector<std::string> earlier_files(const std::vector<std::string> &directories)
-    {
-        const auto until = std::chrono::steady_clock::now() + std::chrono::seconds(1);
-        std::vector<std::string> files = unmarked_ = finalize_unmarked_files(request_.capture_path);
-        for (const std::string &directory : directories) {
-            const auto found = finalize_earlier_files(directory, request_, until);
-            if (!found)
-                return directories;
-            files.insert(files.end(), found->begin(), found->end());
-        }
-        std::ranges::sort(files);
-        return distinct(files);
     }
 
     // "Delete" removes it.
@@ -302,7 +325,8 @@ private:
         if (request_.mode == DELETE_ONLY) // the user has seen those pages, and no later ones
             if (const auto list =
                     file_list_open(kvn_gen_file_list_path(request_.capture_path.c_str()).c_str()))
-                request_.changes = img_list_record<img_list_head>(file_list_get_head_data(*list)).trans_count;
+                request_.changes = img_page_changes(
+                    request_.capture_path, img_list_record<img_list_head>(file_list_get_head_data(*list)));
         request_.finalize_user = g_get_user_name();
         request_.kvn_finalize_user = modes_get_user();
         const std::string temporary = file + "-tmp";

@@ -5,8 +5,10 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 
+#include <algorithm>
 #include <array>
 #include <filesystem>
+#include <optional>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 
@@ -75,25 +77,29 @@ std::string finalize_maker_name(const std::string &file)
     return mark ? mark->name : "";
 }
 
-std::optional<std::vector<std::string>> finalize_earlier_files(const std::string &directory,
-                                                               const finalize_job_request &job,
-                                                               std::chrono::steady_clock::time_point until)
+finalize_found finalize_find(const std::string &directory, const finalize_job_request &job,
+                             std::chrono::steady_clock::time_point until)
 {
-    std::vector<std::string> files;
+    finalize_found found;
     std::error_code error;
     std::filesystem::recursive_directory_iterator at(
         directory, std::filesystem::directory_options::skip_permission_denied, error);
     for (; !error && at != std::filesystem::recursive_directory_iterator(); at.increment(error)) {
         std::error_code gone;
-        if (at->symlink_status(gone).type() != std::filesystem::file_type::regular)
-            continue;
-        const finalize_maker maker = finalize_maker_of(at->path().string(), job);
-        if (maker == MAKER_THIS || maker == MAKER_NAMED)
-            files.push_back(at->path().string());
-        if (std::chrono::steady_clock::now() > until)
-            return {};
+        const std::string path = at->path().string();
+        if (at->symlink_status(gone).type() == std::filesystem::file_type::regular &&
+            !at->path().filename().string().starts_with('.'))
+            switch (finalize_maker_of(path, job)) {
+            case MAKER_THIS:
+            case MAKER_NAMED: found.earlier.push_back(path); break;
+            case MAKER_UNKNOWN: found.has_unknown = true; break;
+            case MAKER_ANOTHER: break;
+            }
+        found.is_complete = std::chrono::steady_clock::now() < until;
+        if (!found.is_complete)
+            break;
     }
-    return files;
+    return found;
 }
 
 std::string finalize_removal_file(const std::string &capture_path)
@@ -101,7 +107,8 @@ std::string finalize_removal_file(const std::string &capture_path)
     return gen_path({capture_path, "log", "finalize-rem.job-pre"});
 }
 
-std::vector<std::string> finalize_unmarked_files(const std::string &capture_path)
+std::vector<std::string> finalize_unmarked_files(const std::string &capture_path,
+                                                 const std::vector<std::string> &directories)
 {
     std::vector<std::string> files;
     struct stat run, file;
@@ -116,7 +123,9 @@ std::vector<std::string> finalize_unmarked_files(const std::string &capture_path
         if (word != CMD_DELETE_FILE || finalize_read_arguments(*lex, "S", command))
             continue;
         const std::string &path = command.texts[0];
-        if (stat(path.c_str(), &file) == 0 && S_ISREG(file.st_mode) &&
+        const bool is_there = std::ranges::any_of(
+            directories, [&path](const std::string &directory) { return path.starts_with(directory + '/'); });
+        if (is_there && stat(path.c_str(), &file) == 0 && S_ISREG(file.st_mode) &&
             file.st_ctim.tv_sec <= run.st_mtim.tv_sec && !read_mark(path))
             files.push_back(path);
     }

@@ -3,7 +3,6 @@
 #include "finalize/finalize_job_request.h"
 
 #include <chrono>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -22,13 +21,19 @@ void finalize_mark(const std::string &file, const finalize_job_request &job);
 finalize_maker finalize_maker_of(const std::string &file, const finalize_job_request &job);
 std::string finalize_maker_name(const std::string &file); // the job's; empty: unknown
 
-// What earlier jobs of this name have left in the directory and below it. None: that took too long.
-std::optional<std::vector<std::string>> finalize_earlier_files(
-    const std::string &directory, const finalize_job_request &job,
-    std::chrono::steady_clock::time_point until = std::chrono::steady_clock::time_point::max());
+// What lies in a directory and below it.
+struct finalize_found {
+    std::vector<std::string> earlier; // made by earlier jobs of this name
+    bool has_unknown = false;         // also files that may be anybody's
+    bool is_complete = true;          // false: that would have taken too long
+};
+finalize_found
+finalize_find(const std::string &directory, const finalize_job_request &job,
+              std::chrono::steady_clock::time_point until = std::chrono::steady_clock::time_point::max());
 
-// The files of the job's own last run that have no mark, and have not changed since. With those of its name
-// they are what "Delete" means.
-std::vector<std::string> finalize_unmarked_files(const std::string &capture_path);
+// What the job's own last run has made in these directories, where it has no mark and has not changed since.
+// With the marked files of its name this is what "Delete" means.
+std::vector<std::string> finalize_unmarked_files(const std::string &capture_path,
+                                                 const std::vector<std::string> &directories);
 // The commands that remove what the last run has made: a file in the job's capture directory.
 std::string finalize_removal_file(const std::string &capture_path);

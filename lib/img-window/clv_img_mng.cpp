@@ -98,9 +98,8 @@ std::string clv_img_mng_get_next_user_name(GtkWidget *manager, const img_place &
 
 void clv_img_mng_expect_page(GtkWidget *manager)
 {
-    clv_img_mng &self = manager_of(manager);
-    self.catch_up(activity_program());
-    self.where->expect(activity_program());
+    manager_of(manager).empty.clear();
+    manager_of(manager).catch_up(activity_program());
 }
 
 bool clv_img_mng_busy(GtkWidget *manager) { return manager_of(manager).activity() != 0; }
@@ -120,7 +119,7 @@ void clv_img_mng_set_status_func(GtkWidget *manager, clv_status_func status)
 int clv_img_mng_get_image_pos(GtkWidget *manager) { return manager_of(manager).current().position; }
 int clv_img_mng_get_list_pos(GtkWidget *manager)
 {
-    manager_of(manager).catch_up(0);
+    manager_of(manager).catch_up(activity_program());
     return manager_of(manager).current().slot;
 }
 

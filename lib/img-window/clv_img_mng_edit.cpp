@@ -110,7 +110,6 @@ bool clv_img_mng::bring_back(int side)
     if (refuses() || !ask_place(wanted) || refuses())
         return false;
     store_edits();
-    where->expect(activity_program());
     if (img_mng_insert_deleted(store, wanted.slot, wanted.before) != 0) {
         tell_error(lang_get_string("img_mng", "ERROR: copy or rename file"));
         return false;
@@ -309,7 +308,6 @@ int clv_img_mng::put_place_holder(img_place to)
     if (!ask_place(to) || refuses())
         return 1;
     const std::string name = clv_img_mng_get_next_user_name(self, to);
-    where->expect(activity_program());
     if (img_mng_put_place_holder(store, to, name) == 0)
         return 0;
     tell_error(lang_get_string("img_mng", "The place holder cannot be stored."));

@@ -44,7 +44,6 @@ void clv_img_mng::import_files(const img_import_job &work,
                                const std::vector<img_import_failure> &failed_before)
 {
     store_edits();
-    where->expect(activity_program());
     start([work](const std::shared_ptr<img_store> &job,
                  const std::stop_token &stop) { return img_import(job, work, stop); },
           [this, work, failed_before](img_import_result result) {

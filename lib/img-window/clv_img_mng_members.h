@@ -4,13 +4,13 @@
 #include "foundation/clv_dir.h"
 #include "foundation/lang.h"
 #include "img-window/clv_img_mng.h"
-#include "imgmng/after_scan.h"
 #include "imgmng/img_current.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_names.h"
 #include "imgmng/img_shown.h"
 #include "imgmng/img_transaction.h"
 #include "imgmng/img_zones.h"
+#include "pages/page_zones.h"
 #include "parameters/drx_par.h"
 #include "platform/worker.h"
 #include "script/signal_command.h"
@@ -66,7 +66,7 @@ struct clv_img_mng : status_teller {
     void load_list();
     void check_files();
     void show_checking(bool on);
-    int remind() const; // of missing files
+    int remind() const; // of missing files and empty zones
     void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
     void tell_place() const { g_signal_emit_by_name(self, "put-place-changed"); }
@@ -85,7 +85,7 @@ struct clv_img_mng : status_teller {
     bool leave_current(); // the others stay
     void show_pages(const std::vector<img_shown> &next);
     void show_current(const img_shown &page);
-    void move_keyboard(GtkWidget *focus, GtkWidget *from, GtkWidget *to);
+    void move_keyboard(GtkWidget *focus, int cursor, GtkWidget *from, GtkWidget *to);
     void tell_missing(const std::vector<img_shown> &shown);
     void tell_unknown_fields(int slot);
     void tell_soon(const std::string &text);                 // once the pages are there
@@ -139,19 +139,16 @@ struct clv_img_mng : status_teller {
     bool set_mode(int mode);
     int toggle_mode(int mode);
     void show_modes() const;
-    struct read_page {
-        int slot = 0, since = 0; // as img_unread has it
-        std::vector<after_scan_zone> zones = {};
-    };
     void find_unread();
     bool await_page(int slot);
     void take_mask(int slot);
     void read_zones();
     void write_forms_of(int slot);
-    void store_read(const read_page &page);
+    void store_read(const page_zones &page);
     void store_zones(int slot, const std::vector<after_scan_zone> &read);
-    void tell_failed(const std::vector<after_scan_zone> &read) const;
+    void tell_zones(const std::vector<after_scan_zone> &read, int slot);
     void tell_unread() const;
+    std::string positions_of(const std::set<int> &slots) const; // as people write them: "3, 5-7"
     void clear_unread();
     void give_up_unread();
     int begin();
@@ -208,6 +205,8 @@ struct clv_img_mng : status_teller {
     bool knows_unread = false;        // no others are unread
     int read_position = 0;            // of the last one that was read
     bool is_finishing = false;        // the job is being left
+    bool told_given_up = false;       // that its job takes nothing more
+    std::set<int> empty;              // in a zone of which nothing was found, since the last scan began
     std::string told_form;            // what is wrong with the form for index values
 
     std::stop_source work_stop;
@@ -219,6 +218,7 @@ void clv_img_mng::start(Work work, Show show)
 {
     work_stop = {}; // a stop before it was not meant for it
     missing = 0;
+    empty.clear();
     tell_working(lang_get_string("scan_status", "Working"));
     const auto at_work = std::make_shared<running>(ACTIVE_PAGES, store->paths.capture);
     tasks.run([work = std::move(work), job = store, stop = work_stop.get_token(),

@@ -20,7 +20,6 @@ int clv_img_mng::begin()
     if (activity() & OTHERS)
         return 1;
     store_edits();
-    where->expect(activity_program());
     producer = img_transaction::begin(store, wanted.mode, wanted.slot);
     puts_before = wanted.before;
     if (producer)

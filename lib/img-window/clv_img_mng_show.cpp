@@ -37,6 +37,28 @@ GtkWidget *find_same(GtkWidget *from, GtkWidget *to, GtkWidget *wanted)
     return nullptr;
 }
 
+// Where the next letter goes; -1: there is no text.
+int cursor_in(GtkWidget *widget)
+{
+    if (GTK_IS_EDITABLE(widget))
+        return gtk_editable_get_position(GTK_EDITABLE(widget));
+    if (!GTK_IS_TEXT_VIEW(widget))
+        return -1;
+    int offset = 0;
+    g_object_get(gtk_text_view_get_buffer(GTK_TEXT_VIEW(widget)), "cursor-position", &offset, nullptr);
+    return offset;
+}
+
+void set_cursor_in(GtkWidget *widget, int offset)
+{
+    if (GTK_IS_EDITABLE(widget))
+        return gtk_editable_set_position(GTK_EDITABLE(widget), offset);
+    GtkTextBuffer *const text = gtk_text_view_get_buffer(GTK_TEXT_VIEW(widget));
+    GtkTextIter place;
+    gtk_text_buffer_get_iter_at_offset(text, &place, offset);
+    gtk_text_buffer_place_cursor(text, &place);
+}
+
 } // namespace
 
 const img_shown &clv_img_mng::current() const
@@ -113,6 +135,11 @@ void clv_img_mng::key_pressed(GdkWindow *window)
         return;
     where->work(IS_AT_WORK);
     store_soon();
+    if (store && !told_given_up && store->is_given_up()) {
+        told_given_up = true;
+        tell_soon(lang_get_string("img_mng", "Another program has finalized and deleted this job. What is "
+                                             "typed here now is not stored any more."));
+    }
 }
 
 // Names and texts are stored soon after the last key: a power failure takes no more than a word.
@@ -254,6 +281,7 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
     const int now = img_block_of(position, static_cast<int>(views.size())).current;
     GtkWidget *const top = gtk_widget_get_toplevel(main_box); // a view without a page loses the keyboard
     GtkWidget *const focus = GTK_IS_WINDOW(top) ? gtk_window_get_focus(GTK_WINDOW(top)) : nullptr;
+    const int cursor = current().slot == next[static_cast<size_t>(now)].slot ? cursor_in(focus) : -1;
     for (size_t view = 0; view < next.size(); ++view) {
         view_place &place = views[view];
         const img_shown before = clv_img_view_get_shown(place.page);
@@ -272,7 +300,7 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
         if (before >= 0) {
             GtkWidget *const from = views[static_cast<size_t>(before)].page,
                              *const to = views[static_cast<size_t>(now)].page;
-            move_keyboard(focus, from, to);
+            move_keyboard(focus, cursor, from, to);
             // What is deleted or turned there is the page that fills the screen.
             clv_view_fullscreen_move(clv_img_view_get_view(from), clv_img_view_get_view(to));
         }
@@ -283,13 +311,17 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
     show_current(next[static_cast<size_t>(now)]);
 }
 
-// Who types a name at every page goes on in the same field of the next one.
-void clv_img_mng::move_keyboard(GtkWidget *focus, GtkWidget *from, GtkWidget *to)
+// Who types a name at every page goes on in the same field of the next one. `cursor`: in the middle of a
+// word, since the page itself has moved on.
+void clv_img_mng::move_keyboard(GtkWidget *focus, int cursor, GtkWidget *from, GtkWidget *to)
 {
-    if (!focus || !gtk_widget_is_ancestor(focus, from))
+    GtkWidget *const same =
+        focus && gtk_widget_is_ancestor(focus, from) ? find_same(from, to, focus) : nullptr;
+    if (!same || !gtk_widget_is_sensitive(same))
         return;
-    if (GtkWidget *const same = find_same(from, to, focus); same && gtk_widget_is_sensitive(same))
-        gtk_widget_grab_focus(same);
+    gtk_widget_grab_focus(same);
+    if (cursor >= 0)
+        set_cursor_in(same, cursor);
 }
 
 void clv_img_mng::sync_scroll_bar()

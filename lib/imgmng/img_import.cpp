@@ -447,7 +447,8 @@ int img_duplicate(const std::shared_ptr<img_store> &store, int slot, const std::
         return 0;
     for (const int typ : {PUT_PREVIEW, PUT_IMAGE, PUT_INFO, PUT_SPECIAL, PUT_THUMBNAIL}) {
         const std::string file = img_put_place(store->paths, typ, id);
-        if (!clv_exists(file.c_str()) && typ != PUT_PREVIEW)
+        const bool may_be_missing = typ != PUT_PREVIEW || old.flags & PLACEHOLDER_PRESENT;
+        if (may_be_missing && !clv_exists(file.c_str()))
             continue;
         if (page->put_data({.typ = typ,
                             .file = file,
@@ -459,5 +460,8 @@ int img_duplicate(const std::shared_ptr<img_store> &store, int slot, const std::
                             .scan_time = old.scan_time}) != 0)
             return 0;
     }
+    if (old.flags & PLACEHOLDER_PRESENT &&
+        page->put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) != 0)
+        return 0;
     return page->commit() == 0 ? page->slot() : 0;
 }

@@ -214,13 +214,19 @@ void follow_job(const job_place &job, const std::string &here)
     kvn_sym_write(*pointer);
 }
 
-// Also when nobody can tell: then there is nothing to copy to.
+// Links followed, as far as the path is there. Empty: it cannot be reached.
+std::string real_path(const std::string &path)
+{
+    std::error_code error;
+    const std::filesystem::path real = std::filesystem::weakly_canonical(path, error);
+    return error ? "" : real.string() + '/';
+}
+
+// Also when that cannot be told.
 bool lies_in(const std::string &path, const std::string &directory)
 {
-    std::error_code error, unknown;
-    const std::string place = std::filesystem::weakly_canonical(path, error).string() + '/';
-    return place.starts_with(std::filesystem::weakly_canonical(directory, unknown).string() + '/') || error ||
-           unknown;
+    const std::string inner = real_path(path), outer = real_path(directory);
+    return inner.empty() || outer.empty() || inner.starts_with(outer);
 }
 
 // Somebody has copied the home and works in the copy: the pages must not stay in the old one, which he may
@@ -467,6 +473,8 @@ std::string job_store_export(const job_place &job, const std::string &directory,
 {
     const std::string station = kvn_env_get("WORKSTATION_ID");
     const std::string place = station.empty() ? directory : gen_path({directory, station});
+    if (real_path(directory).empty())
+        return lang_get_string("job", "ERROR: Create export directory");
     if (lies_in(directory, job.capture) || lies_in(job.capture, gen_path({place, job.id})))
         return lang_get_string("job", "The pages of the job lie there. Please choose another folder.");
     if (cre_dir(nullptr, place.c_str()) != CRE_DIR_OK)

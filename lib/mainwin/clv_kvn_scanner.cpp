@@ -91,8 +91,13 @@ void clv_kvn::set_up_scanner(bool connect)
         par = kvn_connect_get_drx_par(status, scanner, silent_because);
         if (is_gone(self) || !job)
             return;
-        if (par && scanner.mac != mac)
-            kvn_scanner_cfg_write_file(scanner, directory.c_str());
+        if (par && scanner.mac != mac) {
+            // While it connected, others may have changed the rest.
+            kvn_scanner_cfg now = kvn_scanner_cfg_read_file(directory.c_str(), scanner_id.c_str());
+            kvn_scanner_cfg_set_mac(now, scanner.mac);
+            if (!now.id.empty())
+                kvn_scanner_cfg_write_file(now, directory.c_str());
+        }
     }
     if (par) {
         drx_scan_set_host(*engine, scanner.host.c_str());

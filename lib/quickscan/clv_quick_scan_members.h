@@ -73,7 +73,7 @@ struct clv_quick_scan : status_teller {
     void save_all();
     bool choose_names(); // false: the user does not want to save now
     void have_saved(const std::vector<pad_save_file> &files);
-    void save_one();
+    bool save_one();
     void hand_over(const std::function<void()> &work); // of pages, while the windows wait
     void keep_pages();                                 // saves without a question, at the end of the session
     void save_left();                                  // what an automatic saving would have done

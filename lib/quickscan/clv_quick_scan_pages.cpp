@@ -201,7 +201,8 @@ int clv_quick_scan::save_images()
     if (is_standalone)
         save_all();
     else
-        save_one();
+        while (save_one()) {
+        }
     is_saving = false;
     return 0;
 }
@@ -278,31 +279,32 @@ void clv_quick_scan::tell_failures(const std::vector<pad_save_file> &files) cons
         tell_error(list_of(lang_get_string("pad-dialog", "These images are not saved:\n"), failed));
 }
 
-// In the main program the pages go into its job. The one that the user works with can become a file as well,
-// and then the next one comes.
-void clv_quick_scan::save_one()
+// In the main program the pages go into its job. They can become files as well, from the one on that the user
+// works with, as long as he goes on. True: the next one is on show.
+bool clv_quick_scan::save_one()
 {
     const auto page =
         std::ranges::find(pages, clv_view_get_page(views[static_cast<size_t>(std::max(focus, 0))]).image_name,
                           &pad_list_entry::image);
     if (page == pages.end())
-        return (void)tell_info(lang_get_string("quick_scan", "No image available"));
+        return tell_info(lang_get_string("quick_scan", "No image available")), false;
     const int format = clv_read_img_format(page->file().c_str());
     if (format <= IMG_TYPE_NONE)
-        return (void)tell_error(lang_get_string("quick_scan", "Unknown image format"));
+        return tell_error(lang_get_string("quick_scan", "Unknown image format")), false;
     if (page->is_saved && !ask(lang_get_string("quick_scan", "This image is saved, save it again Y/N ?")))
-        return;
+        return false;
     std::vector<pad_save_file> files; // each page has its name, whichever is saved first
     wait_for([&](const std::stop_token &) { files = pad_save_plan(pages, session, false); });
     const auto file =
         std::ranges::find(files, static_cast<size_t>(page - pages.begin()), &pad_save_file::page);
     if (is_gone(self) || file == files.end())
-        return;
-    const std::string to =
-        file_sel_write(self, lang_get_string("quick_scan", "Save Image"), session.image_path.c_str(),
-                       file->name.c_str(), {}, clv_get_img_ext(format));
+        return false;
+    const std::string title = clv_strdup_printf("%s %zu/%zu", lang_get_string("quick_scan", "Save Image"),
+                                                file->page + 1, pages.size()),
+                      to = file_sel_write(self, title.c_str(), session.image_path.c_str(), file->name.c_str(),
+                                          {}, clv_get_img_ext(format));
     if (to.empty() || is_gone(self))
-        return;
+        return false;
     const path_parts parts = clv_split_path_file(to);
     file->name = clv_del_file_ext(parts.file);
     file->to = to;
@@ -311,19 +313,21 @@ void clv_quick_scan::save_one()
     std::vector<pad_save_file> chosen = {*file};
     hand_over([&chosen] { pad_save(chosen, false); });
     if (is_gone(self))
-        return;
+        return false;
     *file = chosen.front();
     session.names = pad_save_names_after(pages, files, session.names);
     pad_list_saved(pages, files, false);
     if (!file->is_saved)
-        return (void)tell_error(std::string(lang_get_string("quick_scan", "Error copy file")) + "\n" + to +
-                                ": " + file->error);
+        return tell_error(std::string(lang_get_string("quick_scan", "Error copy file")) + "\n" + to + ": " +
+                          file->error),
+               false;
     session.image_path = parts.directory; // where the next one goes, too
     show_pages();
     const bool is_last = pad_list_unsaved(pages) == 0;
     const std::string told = std::string(lang_get_string("quick_scan", "Copy succesfull")) + ": " +
                              parts.file + (is_last ? "" : ". " + text_of_waiting());
     tell(told.c_str(), is_last ? CLV_STATUS_IDLE : CLV_STATUS_INFO);
+    return !is_last;
 }
 
 void clv_quick_scan::hand_over(const std::function<void()> &work)

@@ -39,6 +39,9 @@ struct clv_view {
     GtkWidget *status, *name_row, *counter, *name_label, *edit;
     GtkWidget *hotkey_row, *hotkeys = nullptr;
     GtkWidget *fullscreen = nullptr;
+    GtkAccelGroup *fullscreen_keys = nullptr; // the view's own, in that window
+    int fit_before = 0;                       // without it, and the scale
+    double scale_before = 1;
     kvn_script_ptr menu_script;
     GtkWidget *menu = nullptr;
 
@@ -106,6 +109,8 @@ struct clv_view {
     void show_zoom();
     bool scroll(const GdkEventScroll &event);
     void open_fullscreen();
+    void enter_fullscreen(GtkWidget *window);
+    void leave_fullscreen();
     void close_fullscreen();
 
     // ---- the tool box and the magnifier (clv_view_tool_box.cpp) ----

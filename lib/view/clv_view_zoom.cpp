@@ -33,6 +33,8 @@ constexpr zoom_info ZOOMS[] = {
     {ZOOM_WIDTH, "tool-top:fit_to_width", FIT_WIDTH}, {ZOOM_HEIGHT, "tool-top:fit_to_height", FIT_HEIGHT},
 };
 
+constexpr char ITS_VIEW[] = "kvn-view"; // of a window that fills the screen
+
 // The next of 1, 2, 4 ... 32 from what is on show, also where that was fitted to the window.
 double next_scale(double now, zoom_step step)
 {
@@ -215,43 +217,55 @@ void clv_view::open_fullscreen()
 {
     if (fullscreen || is_gone(self))
         return;
-    clv_view_var_box_keep(self);
-    fullscreen = gtk_window_new(GTK_WINDOW_TOPLEVEL);
-    gtk_window_set_title(GTK_WINDOW(fullscreen), clv_str_valid(name).c_str());
-    full_screen_keys(fullscreen, self, [this] { close_fullscreen(); });
-    GtkAccelGroup *const keys = gtk_accel_group_new();
-    gtk_window_add_accel_group(GTK_WINDOW(fullscreen), keys);
-    g_object_unref(keys);
-    clv_view_set_accel_keys(self, keys);
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    full_screen_keys(window, self, [window] { gtk_widget_destroy(window); });
+    on_signal(window, "destroy", [window] {
+        if (auto *const its = static_cast<clv_view *>(g_object_get_data(G_OBJECT(window), ITS_VIEW));
+            its->fullscreen == window)
+            its->leave_fullscreen();
+    });
+    enter_fullscreen(window);
+    window_fill_screen(window, self);
+    gtk_widget_grab_focus(draw);
+}
 
-    gtk_widget_reparent(content, fullscreen);
+void clv_view::enter_fullscreen(GtkWidget *window)
+{
+    clv_view_var_box_keep(self);
+    fullscreen = window;
+    g_object_set_data(G_OBJECT(window), ITS_VIEW, this);
+    gtk_window_set_title(GTK_WINDOW(window), clv_str_valid(name).c_str());
+    fullscreen_keys = gtk_accel_group_new();
+    gtk_window_add_accel_group(GTK_WINDOW(window), fullscreen_keys);
+    g_object_unref(fullscreen_keys);
+    clv_view_set_accel_keys(self, fullscreen_keys);
+
+    fit_before = clv_draw_get_fit(draw);
+    scale_before = clv_draw_get_space(draw).scale;
+    gtk_widget_reparent(content, window);
     clv_var_row_set_bare(main_row, true);
     place_top();
-    const int fit = clv_draw_get_fit(draw);
-    const double scale = clv_draw_get_space(draw).scale;
-    on_signal(fullscreen, "destroy", [this, its_window = fullscreen, fit, scale] {
-        if (is_gone(self) || fullscreen != its_window)
-            return;
-        clv_view_var_box_keep(self);
-        fullscreen = nullptr;
-        gtk_widget_reparent(content, self);
-        clv_var_row_set_bare(main_row, false);
-        place_top();
-        if (fit != FIT_ZOOM) {
-            clv_view_set_fit(self, fit);
-        } else {
-            clv_draw_set_scale(draw, scale);
-            show_zoom();
-        }
-        name_side_boxes();
-        show_side_boxes();
-        show_states();
-    });
     name_side_boxes();
     show_side_boxes();
     show_states();
-    window_fill_screen(fullscreen, self);
-    gtk_widget_grab_focus(draw);
+}
+
+void clv_view::leave_fullscreen()
+{
+    clv_view_var_box_keep(self);
+    fullscreen = nullptr;
+    gtk_widget_reparent(content, self);
+    clv_var_row_set_bare(main_row, false);
+    place_top();
+    if (fit_before != FIT_ZOOM) {
+        clv_view_set_fit(self, fit_before);
+    } else {
+        clv_draw_set_scale(draw, scale_before);
+        show_zoom();
+    }
+    name_side_boxes();
+    show_side_boxes();
+    show_states();
 }
 
 void clv_view::close_fullscreen()
@@ -266,13 +280,19 @@ bool clv_view_fullscreen_open(GtkWidget *view)
     return true;
 }
 
+// The window stays: no key gets lost between two pages.
 void clv_view_fullscreen_move(GtkWidget *from, GtkWidget *to)
 {
-    if (from == to || !view_of(from).fullscreen)
+    clv_view &old = view_of(from), &next = view_of(to);
+    GtkWidget *const window = old.fullscreen;
+    if (from == to || !window)
         return;
-    view_of(to).open_fullscreen(); // first: the window below does not flash up
+    gtk_window_remove_accel_group(GTK_WINDOW(window), old.fullscreen_keys);
+    gtk_widget_reparent(old.content, from);
+    next.enter_fullscreen(window);
     for (GtkWidget *clv_view::*const box :
          {&clv_view::sidebar_box, &clv_view::left_box, &clv_view::tool_box_side})
-        clv_var_box_follow(view_of(to).*box, view_of(from).*box);
-    view_of(from).close_fullscreen();
+        clv_var_box_follow(next.*box, old.*box);
+    old.leave_fullscreen();
+    gtk_widget_grab_focus(next.draw);
 }

@@ -483,6 +483,8 @@ TEST_F(job_store, an_export_replaces_nothing_but_an_older_one_of_the_same_job)
     EXPECT_TRUE(std::filesystem::exists(made.capture + page));
     std::filesystem::create_symlink("loop", home / "loop");
     EXPECT_NE(job_store_export(made, home / "loop"), "");
+    std::filesystem::create_symlink("loop", made.capture + "/images/loop");
+    EXPECT_NE(job_store_export(made, home / "stick"), "");
 }
 
 TEST_F(job_store, a_template_of_the_users_own_is_used_again)

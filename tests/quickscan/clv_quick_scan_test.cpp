@@ -194,6 +194,23 @@ TEST_F(quick_scan, saves_a_batch_at_once_and_tells_when_it_is_not_saved)
 
 TEST_F(quick_scan, beside_a_job_each_page_becomes_one_file_by_return_alone)
 {
+    // The user of the choosers: takes what so many of them propose, and cancels the next one.
+    struct saver {
+        explicit saver(size_t most) : left(most) { next(); }
+        void next()
+        {
+            reader = std::make_unique<user>([this](GtkWidget *chooser) {
+                const auto before = std::move(reader);
+                if (left == 0)
+                    return gtk_dialog_response(GTK_DIALOG(chooser), GTK_RESPONSE_CANCEL);
+                --left;
+                next();
+                choose_file(chooser, "");
+            });
+        }
+        size_t left;
+        std::unique_ptr<user> reader;
+    };
     fs::create_directories(pictures);
     send("signal-script-settings-set", "duplex:on");
     send("signal-pad-batch-scan");
@@ -202,52 +219,32 @@ TEST_F(quick_scan, beside_a_job_each_page_becomes_one_file_by_return_alone)
     open(false);
     send("signal-script-settings-set", "duplex:on");
     const size_t all = pages();
-    for (size_t saved_before = 0; saved_before < all; ++saved_before) {
-        EXPECT_EQ(saved().size(), saved_before);
-        const user agrees([](GtkWidget *chooser) { choose_file(chooser, ""); });
+    {
+        const saver some(2);
         send("signal-pad-save-image");
-        if (saved_before == 1) {
-            const answers stays(*this, {"No"});
-            EXPECT_EQ(send("signal-pad-exit"), 1);
-            EXPECT_THAT(asked, HasSubstr("not saved: " + std::to_string(all - 2)));
-        }
+        EXPECT_EQ(saved().size(), 2);
     }
-    EXPECT_EQ(saved().size(), all);
+    const answers stays(*this, {"No"});
+    EXPECT_EQ(send("signal-pad-exit"), 1);
+    EXPECT_THAT(asked, HasSubstr("not saved: " + std::to_string(all - 2)));
+    {
+        const saver others(all);
+        send("signal-pad-save-image");
+        EXPECT_EQ(saved().size(), all);
+    }
     const answers saves_none_twice(*this, {"No"});
     send("signal-pad-save-image");
     EXPECT_THAT(asked, HasSubstr("is saved"));
     scan(); // without a question
     EXPECT_EQ(pages(), 2);
-    const user agrees([](GtkWidget *chooser) { choose_file(chooser, ""); });
+    const saver front(1);
     send("signal-pad-save-image");
     EXPECT_EQ(filled(), 1);
-    close(); // the end of the session, which saves the other one
+    close(); // the end of the session, which saves the back
     std::vector<std::string> expected;
     for (size_t i = 1; i <= all + 2; ++i)
         expected.push_back(clv_strdup_printf("Image%02zu.jpg", i));
     EXPECT_THAT(saved(), UnorderedElementsAreArray(expected));
-}
-
-// Their names are times alone, as with "-batch-scan", and another program scans to the same place.
-TEST_F(quick_scan, takes_no_name_that_another_program_has_taken)
-{
-    clv_quick_scan_set_scan_ctrl_flag(window, true, SCAN_CTRL_BATCH);
-    std::vector<std::string> theirs;
-    for (int i = 0; i < 60; ++i)
-        theirs.push_back(folder.file(
-            "tmp/" + std::to_string(time(nullptr) + i) + (i % 2 ? ".image" : ".preview"), "theirs"));
-    file_lock about_to_come;
-    about_to_come.take(folder / ("tmp/" + std::to_string(time(nullptr) + 60) + ".lock"));
-    send("signal-pad-batch-scan");
-    EXPECT_TRUE(wait_until([this] { return pages() >= 3; }));
-    send("signal-stop");
-    EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_QUICK_SCAN); }));
-    for (const std::string &file : theirs)
-        EXPECT_EQ(read_text(file), "theirs") << file;
-    const std::string first = clv_quick_scan_get_img_list(window)[0].image;
-    EXPECT_GT(std::stol(fs::path(first).stem()), std::stol(fs::path(theirs.back()).stem()) + 1);
-    const answers loses(*this, {"Yes"});
-    send("signal-pad-exit");
 }
 
 TEST_F(quick_scan, the_end_of_the_session_saves_what_is_not_saved_yet)

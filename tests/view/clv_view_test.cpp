@@ -673,8 +673,12 @@ TEST(clv_view, on_the_whole_screen_the_users_side_bar_stays_open_from_page_to_pa
     gtk_button_clicked(
         GTK_BUTTON(find_button(find_all(screen(window.view), clv_var_box_get_type()).front(), ">")));
     EXPECT_TRUE(has_stamp(window.view));
+    GtkWidget *const whole = screen(window.view);
     clv_view_fullscreen_move(window.view, next); // with the current page
     EXPECT_TRUE(has_stamp(next));
+    EXPECT_EQ(screen(next), whole) << "a key pressed just then has one window to go to";
+    press(whole, GDK_KEY_Escape);
+    EXPECT_EQ(screen(next), top);
     gtk_widget_destroy(top);
 }
 

@@ -1,0 +1,131 @@
+#include "main_window.h"
+
+#include "config/activity.h"
+#include "embedded/lua_kvn_thread.h"
+#include "hotkeys/signal_hotkey_run.h"
+#include "img-window/clv_img_view.h"
+#include "imgmng/img_edit.h"
+#include "imgmng/img_import.h"
+
+// Each step finds what the step before has done, without a pause between them, also right behind a typed
+// name.
+
+namespace
+{
+
+class steps : public main_window
+{
+protected:
+    steps() { send("signal-script-settings-set", "dpi:75+colormode:grayscale"); }
+
+    // A job of five pages, of which the third was deleted and the fourth is marked. Somebody names the
+    // second.
+    void open_new()
+    {
+        EXPECT_EQ(
+            clv_kvn_open_job(kvn, make("default", "Job " + std::to_string(++jobs_)).pointer, KVN_MODE_SCAN),
+            0);
+        count();
+        const auto store = clv_img_mng_get_store(pages);
+        const std::string file = home.file("page.pgm", "P5 2 2 255 aaaa");
+        EXPECT_EQ(img_import(store, {.files = {file, file, file, file, file}}).pages, 5);
+        clv_img_mng_move_goto(pages, 3);
+        EXPECT_TRUE(clv_img_mng_del(pages, false));
+        EXPECT_EQ(img_mng_mark(store, 4, true), 0);
+        clv_img_mng_move_goto(pages, 2);
+        GtkWidget *const page = find_widget(pages, [](GtkWidget *each) {
+            return GTK_OBJECT_TYPE(each) == clv_img_view_get_type() &&
+                   clv_img_view_get_shown(each).position == 2;
+        });
+        gtk_widget_grab_focus(find_all(page, GTK_TYPE_ENTRY).at(0));
+        press(top, 'A');
+    }
+
+    void run_hotkey(const std::string &program) const
+    {
+        EXPECT_EQ(signal_hotkey_execute_str(program.c_str()), 0);
+        EXPECT_TRUE(wait_until([] { return !(activities() & ACTIVE_HOTKEY); }));
+    }
+    void run_lua(const std::string &script) const
+    {
+        std::optional<std::string> error;
+        const auto runner = lua_kvn_thread_new(script, LUA_TEXT);
+        EXPECT_EQ(lua_kvn_thread_exec(*runner, nullptr, [&](const std::string &text) { error = text; }),
+                  LUA_STARTED);
+        EXPECT_TRUE(wait_until([&] { return error.has_value(); }));
+        EXPECT_EQ(error, "");
+    }
+
+    // The slots of its pages in their order, the current one in brackets: "*" marked, "-" a place holder.
+    std::string job() const
+    {
+        count();
+        const auto store = clv_img_mng_get_store(pages);
+        const int current = clv_img_mng_get_list_pos(pages);
+        std::string all;
+        file_list_foreach(*store->list, 0, [&](int slot, const std::string &data) {
+            const auto entry = img_list_record<img_list_entry>(data);
+            const std::string page = std::to_string(slot) + (entry.mark ? "*" : "") +
+                                     (entry.flags & PLACEHOLDER_PRESENT ? "-" : "");
+            all += slot == current ? '[' + page + ']' : page + ' ';
+            return 0;
+        });
+        return all;
+    }
+
+private:
+    int jobs_ = 0;
+};
+
+} // namespace
+
+TEST_F(steps, work_on_what_the_one_before_has_brought)
+{
+    static constexpr struct {
+        const char *first, *second, *job;
+    } PAIRS[] = {
+        {"signal-kvn-single-scan", "signal-img-mng-mark-image", "1 2 4* 5 [3*]"},
+        {"signal-kvn-single-scan", "signal-img-mng-delete-image", "1 2 4* [5]"},
+        {"signal-kvn-single-scan", "signal-img-mng-duplicate-image", "1 2 4* 5 3 [6]"},
+        {"signal-kvn-single-scan", "signal-img-mng-replace-with-placeholder", "1 2 4* 5 [3-]"},
+        {"signal-kvn-single-scan", "signal-img-mng-image-back", "1 2 4* [5]3 "},
+        {"signal-kvn-insert-scan", "signal-kvn-insert-scan", "1 2 3 [6]4* 5 "},
+        {"signal-kvn-insert-scan", "signal-img-mng-delete-image", "1 2 [4*]5 "},
+        {"signal-kvn-single-scan-with-placeholder", "signal-img-mng-delete-image", "1 2 4* 5 [3]"},
+        {"signal-img-mng-insert-placeholder", "signal-img-mng-mark-image", "1 2 [3*-]4* 5 "},
+        {"signal-img-mng-insert-placeholder", "signal-kvn-replace-scan", "1 2 [3]4* 5 "},
+        {"signal-img-mng-duplicate-image", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
+        {"signal-img-mng-insert-deleted", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
+        {"signal-img-mng-delete-image", "signal-img-mng-unmark-image", "1 [4]5 "},
+    };
+    for (const auto &[first, second, then] : PAIRS) {
+        SCOPED_TRACE(std::string(first) + "; " + second);
+        const auto quoted = [](const char *signal) { return '"' + std::string(signal) + R"(" "ask=0")"; };
+        open_new();
+        run_hotkey("signal " + quoted(first) + "; signal " + quoted(second) + ";");
+        EXPECT_EQ(job(), then);
+        open_new();
+        const auto send_by_lua = [](const char *signal) {
+            return "_ScriptSignalSend('', '" + std::string(signal) + "', 'ask=0') ";
+        };
+        run_lua(send_by_lua(first) + send_by_lua(second));
+        EXPECT_EQ(job(), then);
+    }
+}
+
+TEST_F(steps, name_and_delete_the_new_page_each_time)
+{
+    open_new();
+    run_lua("for i = 1, 4 do _KvnSingleScan() _ImgMngSetImageInfoStr('user_name', 'Box ' .. i) end");
+    const auto store = clv_img_mng_get_store(pages);
+    std::string names;
+    for (int at = 5; at <= count(); ++at)
+        names += img_page_get_texts(*store, file_list_nth(*store->list, at)).user_name + ',';
+    EXPECT_EQ(names, "Box 1,Box 2,Box 3,Box 4,");
+    for (const char *const bring : {"signal-kvn-single-scan", "signal-img-mng-insert-placeholder"}) {
+        open_new();
+        run_hotkey("repeat signal \"" + std::string(bring) +
+                   R"("; signal "signal-img-mng-delete-image" "ask=0"; until 20;)");
+        EXPECT_THAT(job(), testing::AnyOf("1 2 4* [5]", "1 2 [4*]5 "));
+    }
+}
