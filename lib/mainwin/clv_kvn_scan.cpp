@@ -166,8 +166,10 @@ int clv_kvn::scan(const scan_order &order)
     clv_img_mng_expect_page(img_mng);
     img_place where = clv_img_mng_get_place(img_mng, order.mode);
     if (where.mode == PUT_INSERT && !order.fills_place_holders) {
-        if (!clv_img_mng_ask_place(img_mng, where) || !activity_refusal(ACTIVE_HOTKEY | ACTIVE_LUA).empty())
-            return 0;
+        if (!clv_img_mng_ask_place(img_mng, where))
+            return SIGNAL_GIVEN_UP;
+        if (const std::string why = activity_refusal(ACTIVE_HOTKEY | ACTIVE_LUA); !why.empty())
+            return refuse(why.c_str()), 1;
     }
 
     save_settings();
@@ -352,14 +354,14 @@ int clv_kvn::keep_settings(const script_signal_call &call, bool saves)
     if (saves) {
         const std::string now = clv_settings_get_par_str_ext(settings, DRX_PAR_FLAG_STANDARD);
         if (now.empty())
-            return 0;
+            return 1;
         return asks ? settings_misc_save_settings_browse(self, capture.c_str(), now.c_str(), SETTINGS_OF_MAIN)
                     : settings_misc_save_settings(capture.c_str(), name.c_str(), now.c_str(),
                                                   SETTINGS_OF_MAIN);
     }
     const auto kept = asks ? settings_misc_load_settings_browse(self, capture.c_str(), SETTINGS_OF_MAIN)
                            : settings_misc_load_settings(capture.c_str(), name.c_str(), SETTINGS_OF_MAIN);
-    return kept ? clv_settings_merge_par_str(settings, kept->c_str(), "restore-settings") : 0;
+    return kept ? clv_settings_merge_par_str(settings, kept->c_str(), "restore-settings") : 1;
 }
 
 std::vector<signal_command> clv_kvn::scan_commands()
