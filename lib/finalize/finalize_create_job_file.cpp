@@ -394,6 +394,8 @@ private:
         set("images_processed", 0);
         set("file_id", MULTI_PAGE);
         set("__var_multi_page_name", MULTI_PAGE);
+        name_set_first_page(*script_, *pages_.list);
+        exec("__format_init__", FINALIZE_ERR_EXECUTE); // again
         exec("__func_generate_multi_page_names__", FINALIZE_ERR_EXECUTE);
         put(CMD_MULTI);
 

@@ -186,42 +186,61 @@ TEST_F(job_templates, count_from_page_to_page)
                 UnorderedElementsAre("Letters/1-7-1.jpg", "Letters/1-7-2.jpg", "Letters/2-7-3.jpg"));
 }
 
-TEST_F(job_templates, keep_what_was_typed_in_a_field_whose_variable_gets_another_name)
+// A job whose pages have a title.
+class titled_job : public jobs_home
 {
-    const job_place made = make("default", "Letters");
-    const std::string directory = kvn_cfg_gen_job_files_path(made.capture.c_str());
-    const kvn_script_ptr form = index_script_new(true);
-    auto item = std::make_unique<kvn_script_item>();
-    item->element = index_element_get(ELEMENT_ENTRY).widget;
-    kvn_script_item_add_attr(*item, ATTR_STRING, "var", "title");
-    kvn_script_set_int(*item, "data_typ", INDEX_STRING);
-    kvn_script_set_int(*item, "storage_class", 1);
-    kvn_script_item_add_child(*index_script_get_fields(*form, true), std::move(item));
-    ASSERT_TRUE(index_script_write(*form, true, directory + "/page-index-script"));
-    ASSERT_EQ(job_make_change(made, {}), "");
-    add_pages(made, home, 2);
-    const auto value = [&made](const char *variable, const char *typed = nullptr) {
-        const auto store = img_store_open(made.capture).store;
+protected:
+    titled_job()
+    {
+        const kvn_script_ptr form = index_script_new(true);
+        auto item = std::make_unique<kvn_script_item>();
+        item->element = index_element_get(ELEMENT_ENTRY).widget;
+        kvn_script_item_add_attr(*item, ATTR_STRING, "var", "title");
+        kvn_script_set_int(*item, "data_typ", INDEX_STRING);
+        kvn_script_set_int(*item, "storage_class", 2);
+        kvn_script_item_add_child(*index_script_get_fields(*form, true), std::move(item));
+        EXPECT_TRUE(index_script_write(*form, true, directory + "/page-index-script"));
+        std::ofstream(directory + "/image-names")
+            << "version=1\nImageNames { pdfassemble { int active 1 string name \"%s(title)\" } }\n";
+        EXPECT_EQ(job_make_change(job, {}), "");
+        add_pages(job, home, 2);
+        value("title", "Omega");
+    }
+    std::string value(const char *variable, const char *typed = nullptr) const // of the first page
+    {
+        const auto store = img_store_open(job.capture).store;
         img_names names;
-        EXPECT_EQ(names.load(store, made.id), "");
+        EXPECT_EQ(names.load(store, job.id), "");
         file_list_calc_nth(*store->list);
         if (typed) {
             EXPECT_EQ(img_page_set_results(*store, 1, {{variable, typed}}), 0);
         }
-        const auto values = kvn_cfg_read((made.capture + "/cmd/0000/0001").c_str());
-        return kvn_cfg_id_get_str(values->root, std::string("default.persistent.") + variable, "none");
-    };
-    ASSERT_EQ(value("title", "Omega"), "Omega");
+        const auto values = kvn_cfg_read((job.capture + "/cmd/0000/0001").c_str());
+        return kvn_cfg_id_get_str(values->root, std::string("default.local.") + variable, "none");
+    }
 
+    const job_place job = make("default", "Letters");
+    const std::string directory = kvn_cfg_gen_job_files_path(job.capture.c_str());
+};
+
+TEST_F(titled_job, keeps_the_titles_when_their_variable_gets_another_name)
+{
     job_files files;
     ASSERT_TRUE(files.load(directory));
-    std::string text = read_text(files.file("page-index-script"));
-    home.file("form", text.replace(text.find("\"title\""), 7, "\"subject\""));
-    std::filesystem::copy(home / "form", files.file("page-index-script"),
-                          std::filesystem::copy_options::overwrite_existing);
-    ASSERT_EQ(job_make_save(files, made), "");
+    for (const char *const file : {"page-index-script", "image-names"}) {
+        std::string text = read_text(files.file(file));
+        text.replace(text.find("title"), 5, "subject");
+        std::ofstream(files.file(file)) << text;
+    }
+    ASSERT_EQ(job_make_save(files, job), "");
     EXPECT_EQ(value("subject"), "Omega");
     EXPECT_EQ(value("title"), "none");
+}
+
+TEST_F(titled_job, calls_its_document_by_the_title_of_the_first_page)
+{
+    EXPECT_THAT(finalize(job, home / "images"), UnorderedElementsAre("Letters/Omega.pdf"));
+    EXPECT_EQ(index_test_run(directory, 3).double_name, "");
 }
 
 class job_store : public jobs_home
