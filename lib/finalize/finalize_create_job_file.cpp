@@ -598,6 +598,9 @@ private:
             ++number;
             if (!name_path_valid(file))
                 fail(FINALIZE_ERR_IMAGE_NAME, "Invalid image name >%s<", file.c_str());
+            if (clv_split_path_file(file).file.starts_with('.')) // ".jpg", which nobody would find
+                fail(FINALIZE_ERR_IMAGE_NAME, "A file without a name: what names it is empty >%s<",
+                     file.c_str());
             if (!names.insert(file).second)
                 fail(FINALIZE_ERR_DOUBLE_NAME, "Dublicate filename: >%s<", file.c_str());
             if (is_taken(file))

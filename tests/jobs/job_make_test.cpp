@@ -563,6 +563,22 @@ TEST_F(job_store, a_template_of_the_users_own_is_used_again)
                 HasSubstr("job_name   \"" + unnamed.id));
 }
 
+TEST_F(job_store, a_template_ships_only_when_its_maker_says_so)
+{
+    const job_place made = make("default", "Letters"); // from one that does
+    for (const bool ships : {false, true}) {
+        job_files files;
+        ASSERT_TRUE(files.load(kvn_cfg_gen_job_files_path(made.capture.c_str())));
+        if (ships)
+            std::ofstream(files.file("job"), std::ios::app) << "group \"Job\" { int DefaultTemplate 1 }\n";
+        ASSERT_EQ(job_make_save_template(files, "Letters"), "");
+        const auto all = job_template_list();
+        const auto letters = std::ranges::find(all, "Letters", &job_template::id);
+        ASSERT_NE(letters, all.end());
+        EXPECT_EQ(letters->ships, ships);
+    }
+}
+
 TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)
 {
     const job_place pages = make("default", "x"); // the pages are as they were
