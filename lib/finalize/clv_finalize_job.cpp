@@ -9,6 +9,7 @@
 #include "finalize/finalize_err.h"
 #include "finalize/finalize_maker.h"
 #include "finalize/finalize_marker.h"
+#include "finalize/finalize_pages.h"
 #include "finalize/finalize_path.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
@@ -135,6 +136,10 @@ private:
         if (!finalize_job_id_valid(request_.job_id))
             refuse(lang_get_string("finalize", "Error open job file"));
         check_queued();
+        const bool marked = request_.images == MARKED_IMAGES || request_.images == MARKED_IMAGES_NORMAL;
+        if (request_.mode != DELETE_ONLY && !finalize_has_pages(request_.capture_path, request_.images))
+            refuse(marked ? lang_get_string("finalize", "No page is marked, so there is nothing to finalize.")
+                          : lang_get_string("finalize", "The job has no pages to finalize."));
         if (request_.mode != FINALIZE_JOB)
             check_paths({request_.capture_path}); // it will be deleted
         job_files_ = kvn_cfg_gen_job_files_path(request_.capture_path.c_str());

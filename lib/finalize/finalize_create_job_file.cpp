@@ -363,7 +363,7 @@ private:
     void write_start()
     {
         put(CMD_START, {FINALIZE_LIST});
-        if (request_.del_dst_dir && pages_.present > 0) { // no files in exchange for none
+        if (request_.del_dst_dir) {
             exec("__func_generate_path_check_list__", FINALIZE_ERR_IMAGE_PATH);
             for (const std::string &file :
                  finalize_unmarked_files(request_.capture_path, script_->path_check_list))
@@ -521,9 +521,9 @@ private:
     {
         page_ = 0;
         files_of_.emplace_back(script_->file_check_list.size(), page_);
-        put(CMD_SRCID, {"null"});
         if (present_ == 0)
-            return; // nothing to join
+            fail(FINALIZE_ERR_NO_PAGES, "There is no page to finalize");
+        put(CMD_SRCID, {"null"});
         if (trace_)
             put(trace_->end());
         set("page_number", AFTER_ALL_PAGES);

@@ -53,6 +53,7 @@ enum finalize_err : int {
     FINALIZE_PAUSED = 80,    // goes on with the next start
     FINALIZE_DESTROYED = 81, // the program ends; goes on with the next start
     FINALIZE_ERR_CMD_LENGTH = 83,
+    FINALIZE_ERR_NO_PAGES = 84,
     FINALIZE_ERR_LIMIT = 86,
     FINALIZE_ERR_OPEN_FILE = 87,
     FINALIZE_ERR_PARFILE = 88,

@@ -121,9 +121,13 @@ struct clv_img_mng : status_teller {
     int rescan_error = 0; // of the last time, as virtual_rescan_error
     void begin_rescan();
     void end_rescan();
-    int import_files(std::vector<std::string> files, img_place to, bool move = false);
-    void import_files(const img_import_job &work, const std::vector<img_import_failure> &failed_before = {});
-    bool import_behind(img_import_job work, const img_import_result &result);
+    // What has started tells whoever asked for it whether all files have become pages.
+    using import_end = std::function<void(bool is_whole)>;
+    int import_files(std::vector<std::string> files, img_place to, bool move = false,
+                     import_end ended = {});
+    void import_files(const img_import_job &work, const std::vector<img_import_failure> &failed_before,
+                      const import_end &ended);
+    bool import_behind(img_import_job work, const img_import_result &result, const import_end &ended);
     void tell_left_out(const std::vector<img_import_failure> &files) const;
     int choose_import();
     void drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time);
@@ -192,6 +196,7 @@ struct clv_img_mng : status_teller {
     int found = 0;                             // where scripts are that go through all images
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
     bool puts_before = false;                  // its first page goes before the current one
+    int produced = 0;                          // how often one has begun
     running producing;                         // as long as they do
     guint key_snooper = 0;
     guint store_timer = 0, follow_timer = 0, list_idle = 0;

@@ -445,11 +445,32 @@ TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_fo
     ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
     EXPECT_TRUE(exists("out/Deeds/Deeds-0001.jpg"));
     EXPECT_EQ(count("out/Deeds", ".jpg"), 1u);
+}
 
-    make_pages(3);
+TEST_F(finalize_job, where_there_is_no_page_to_finalize_the_user_is_told_and_all_stays)
+{
+    activate({"image"});
+    build();
+    global_prop.no_ask = true;
+    std::vector<std::string> told;
+    user_talk_set({.message = [&](const char *text) { told.emplace_back(text); }, .ask = {}});
+    make_pages(2);
+    EXPECT_EQ(clv_finalize_marked_images(job().c_str(), 0, true), FINALIZE_JOB_FAILED);
+    EXPECT_EQ(clv_finalize_marked_images_normal(job().c_str(), 0, true), FINALIZE_JOB_FAILED);
+    make_pages(0);
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_FAILED);
+    EXPECT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_FAILED);
+    add_page(*file_list_open((home / "c/file-list").c_str()), id_of(1), PLACEHOLDER_PRESENT);
+    EXPECT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_FAILED);
+    EXPECT_THAT(told, SizeIs(5));
+
+    // The marks went while the job waited.
+    make_pages(2, 1);
     ASSERT_EQ(clv_finalize_marked_images(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
-    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
-    EXPECT_EQ(count("out/Deeds", ".jpg"), 1u); // nothing came, so nothing went
+    make_pages(2);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("There is no page to finalize"));
+    EXPECT_TRUE(exists("c/images/0000/0002") && exists("17.kvn-job"));
 }
 
 // Also where the job itself makes no image files, or others of the same name.
@@ -718,6 +739,30 @@ TEST_F(finalize_job, what_is_in_the_way_is_asked_for_and_never_written_over_by_a
     EXPECT_THAT(logs(), HasSubstr("Deeds-0001.jpg< exist"));
     EXPECT_EQ(read_text(home / "out/Deeds/Deeds-0002.jpg"), "of another job");
     EXPECT_FALSE(exists("c/finalize.job"));
+}
+
+// The first one has made the folder, and nothing in it.
+TEST_F(finalize_job, nothing_is_asked_behind_a_finalize_that_failed)
+{
+    make_pages(1);
+    activate({"tesseract"});
+    build();
+    home.file("tesseract", "#!/bin/sh\n[ -e " + home / "well" + " ] && cp \"$1\" \"$2.pdf\"\n");
+    std::filesystem::permissions(home / "tesseract", std::filesystem::perms::all);
+    setenv("PATH", (home.path() + ":" + getenv("PATH")).c_str(), 1);
+    int asked = 0;
+    finalize_talk talk;
+    talk.directories_exist = [&](const std::vector<std::string> &, const std::vector<std::string> &) {
+        return ++asked, ANSWER_CANCEL;
+    };
+    finalize_talk_set(talk);
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    ASSERT_TRUE(exists("out/Deeds"));
+    home.file("well", "");
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_EQ(asked, 0);
 }
 
 TEST_F(finalize_job, files_are_not_asked_for_when_their_directory_is_to_be_emptied)
