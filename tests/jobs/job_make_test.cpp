@@ -569,8 +569,10 @@ TEST_F(job_store, a_template_ships_only_when_its_maker_says_so)
     for (const bool ships : {false, true}) {
         job_files files;
         ASSERT_TRUE(files.load(kvn_cfg_gen_job_files_path(made.capture.c_str())));
-        if (ships)
-            std::ofstream(files.file("job"), std::ios::app) << "group \"Job\" { int DefaultTemplate 1 }\n";
+        const auto record = kvn_cfg_open(files.file("job").c_str(), LOCK_MODE_NONE);
+        if (ships) // as the box in the dialog stores it
+            kvn_cfg_id_set_int(record->root, "Job.DefaultTemplate", 1);
+        ASSERT_EQ(kvn_cfg_write(*record), 0);
         ASSERT_EQ(job_make_save_template(files, "Letters"), "");
         const auto all = job_template_list();
         const auto letters = std::ranges::find(all, "Letters", &job_template::id);
