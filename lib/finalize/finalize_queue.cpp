@@ -347,8 +347,8 @@ void finalize_queue::end(finalize_row &row, const finalize_report &report)
         const std::string reason = report.reason.empty() ? "" : ". " + report.reason;
         tell((name + finalize_err_str(report.error) + reason).c_str());
         last_failed_ = job_id;
-    } else if (row.has_ended() && (last_failed_.empty() || last_failed_ == job_id)) {
-        tell((name + finalize_get_status_str(report.status)).c_str(), false); // never over another's error
+    } else if (row.has_ended() && last_failed_ == job_id) { // its error is no longer true
+        tell((name + finalize_get_status_str(report.status)).c_str(), false);
         last_failed_.clear();
     }
     if (!has_failed && row.has_ended())
