@@ -16,7 +16,7 @@ constexpr unsigned PROGRAMS = unsigned{ACTIVE_HOTKEY} | ACTIVE_LUA;
 struct work {
     unsigned kind;
     std::string job;
-    bool is_ending = false;
+    bool is_ending = false, is_single = false;
 };
 
 struct register_of_works {
@@ -107,6 +107,14 @@ void running::ends_soon(bool does)
         activity_changed();
 }
 
+void running::is_single()
+{
+    std::lock_guard lock(all().mutex);
+    for (work &each : all().works)
+        if (each.kind == kind_ && each.job == job_)
+            each.is_single = true;
+}
+
 unsigned activities(const std::string &job)
 {
     std::lock_guard lock(all().mutex);
@@ -120,6 +128,15 @@ unsigned activities_ending()
     for (const work &each : all().works)
         (each.is_ending ? ending : going_on) |= each.kind;
     return ending & ~going_on;
+}
+
+bool activity_is_single_scan()
+{
+    std::lock_guard lock(all().mutex);
+    const auto is_scan = [](const work &each) { return (each.kind & ACTIVE_ANY_SCAN) != 0; };
+    return std::ranges::any_of(all().works, is_scan) &&
+           std::ranges::all_of(all().works,
+                               [&](const work &each) { return !is_scan(each) || each.is_single; });
 }
 
 unsigned activity_program()

@@ -44,6 +44,7 @@ public:
 
     // It was stopped: who wants its place may wait for it. False: it goes on after all.
     void ends_soon(bool does = true);
+    void is_single(); // the scan of one page, behind which a program's next command waits
 
 private:
     unsigned kind_ = 0;
@@ -54,6 +55,7 @@ private:
 unsigned activities(const std::string &job = {});
 // Of these, what has been stopped and is about to end.
 unsigned activities_ending();
+bool activity_is_single_scan(); // no other one runs
 // The hotkey program or script that runs, by a number that no other one gets; 0: none does.
 unsigned activity_program();
 // Why not now, for the user, in his language. `beside`: the kinds that do not matter. Empty: go on.

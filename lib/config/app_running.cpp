@@ -2,13 +2,17 @@
 
 #include "config/global_prop.h"
 #include "config/signal_hook.h"
+#include "config/user_talk.h"
 #include "foundation/app_signal.h"
 #include "foundation/clv_args.h"
 #include "foundation/log.h"
 #include "platform/one_instance.h"
 
+#include <chrono>
+#include <cstdlib>
 #include <cstring>
 #include <map>
+#include <thread>
 
 namespace
 {
@@ -18,20 +22,74 @@ constexpr std::string_view RAISE = "raise", COMMAND = "command ";
 
 std::map<std::string, std::function<void()>> raise_window; // "": for names without one of their own
 
-int receive(const std::string &name, const std::string &text)
+// The answer to a command is its result, and behind that what the user was told.
+constexpr int COME_AGAIN = 4; // in a moment: something ends first that nobody has to wait for here
+std::string answer(int result, const std::vector<std::string> &told = {})
+{
+    std::string text = std::to_string(result) + ' ';
+    for (const std::string &each : told)
+        text += (&each == told.data() ? "" : "\n") + each;
+    if (result != COMMAND_DONE && result != COME_AGAIN)
+        LogPrint(LOG_TIME, "app_command: answer >%s<\n", text.c_str());
+    return text;
+}
+
+std::string send(const std::string &signal, const char *message)
+{
+    if (signal_hook_has_to_wait(signal.c_str()))
+        return answer(COME_AGAIN);
+    LogPrint(LOG_TIME, "app_command: >%s< >%s<\n", signal.c_str(), message ? message : "");
+    const bool is_heard = signal_hook_hears(signal.c_str());
+    const user_messages_kept told; // nobody may be here who reads them
+    const int result = signal_hook_send(signal.c_str(), message, SIGNAL_FROM_OUTSIDE);
+    return !is_heard     ? answer(COMMAND_NOT_HEARD)
+           : result == 0 ? answer(COMMAND_DONE)
+                         : answer(COMMAND_FAILED, told.texts);
+}
+
+std::string press(const std::string &button, const char *message)
+{
+    const user_messages_kept told;
+    switch (signal_hook_script_remote(button.c_str(), message)) {
+    case REMOTE_PRESSED: return answer(COMMAND_DONE);
+    case REMOTE_FAILED: return answer(COMMAND_FAILED, told.texts);
+    default: return answer(signal_hook_has_to_wait(nullptr) ? COME_AGAIN : int{COMMAND_NOT_HEARD});
+    }
+}
+
+std::string command(const std::string &text)
+{
+    const std::vector<std::string> words = gen_argv(text);
+    if (words.empty())
+        return answer(COMMAND_DONE);
+    if (words.size() < 3)
+        return send(words[0], words.size() == 2 ? words[1].c_str() : nullptr);
+    // As the address line of a browser has it: http send-signal signal-x&a=1&b=2
+    const size_t end = words[2].find('&');
+    const std::string name = words[2].substr(0, end);
+    const std::string message = end == std::string::npos ? "" : words[2].substr(end + 1);
+    if (words[0] == "http" && words[1] == "send-signal")
+        return send(name, message.c_str());
+    if (words[0] == "http" && words[1] == "script-remote")
+        return press(name, message.c_str());
+    LogPrint(LOG_TIME, "app_command: ERROR: more words than a signal and its message\n");
+    return answer(COMMAND_NOT_HEARD);
+}
+
+std::string receive(const std::string &name, const std::string &text)
 {
     auto window = raise_window.find(name);
     if (window == raise_window.end())
         window = raise_window.find("");
     if (window == raise_window.end()) { // the program still asks something: nobody there would hear a command
         LogPrint(LOG_TIME, "app_running: no window yet for >%s<\n", text.c_str());
-        return 1;
+        return answer(COMMAND_NO_WINDOW);
     }
     if (text.starts_with(COMMAND))
-        return app_command(text.substr(COMMAND.size())) ? 0 : 2;
+        return command(text.substr(COMMAND.size()));
     if (text == RAISE && window->second)
         window->second();
-    return 0;
+    return answer(COMMAND_DONE);
 }
 
 void end_session()
@@ -69,32 +127,17 @@ void app_running_set_raise(std::function<void()> raise, const char *name)
     raise_window[name] = std::move(raise);
 }
 
-int app_command_send(const char *name, const std::string &text)
+int app_command_send(const char *name, const std::string &text, std::string *why)
 {
-    return one_instance_ask(name, std::string(COMMAND) + text).value_or(-1);
-}
-
-bool app_command(const std::string &text)
-{
-    LogPrint(LOG_TIME, "app_command: >%s<\n", text.c_str());
-    const std::vector<std::string> words = gen_argv(text);
-    if (words.empty())
-        return true;
-    const auto send = [](const std::string &signal, const char *its_message) {
-        const bool is_heard = signal_hook_hears(signal.c_str());
-        signal_hook_send(signal.c_str(), its_message, SIGNAL_FROM_OUTSIDE);
-        return is_heard;
-    };
-    if (words.size() < 3)
-        return send(words[0], words.size() == 2 ? words[1].c_str() : nullptr);
-    // As the address line of a browser has it: http send-signal signal-x&a=1&b=2
-    const size_t end = words[2].find('&');
-    const std::string name = words[2].substr(0, end);
-    const std::string message = end == std::string::npos ? "" : words[2].substr(end + 1);
-    if (words[0] == "http" && words[1] == "send-signal")
-        return send(name, message.c_str());
-    if (words[0] == "http" && words[1] == "script-remote")
-        return signal_hook_script_remote(name.c_str(), message.c_str()) != 0;
-    LogPrint(LOG_TIME, "app_command: ERROR: more words than a signal and its message\n");
-    return false;
+    constexpr std::chrono::milliseconds MOMENT{20};
+    for (;; std::this_thread::sleep_for(MOMENT)) {
+        const auto came = one_instance_ask(name, std::string(COMMAND) + text);
+        if (!came)
+            return COMMAND_NO_PROGRAM;
+        const int result = atoi(came->c_str());
+        if (why)
+            *why = came->substr(came->find(' ') + 1);
+        if (result != COME_AGAIN)
+            return result;
+    }
 }

@@ -15,9 +15,12 @@ bool app_running(const char *name, bool raise);
 // two names can have a window for the second.
 void app_running_set_raise(std::function<void()> raise, const char *name = "");
 
-// Hands a command text to the program with that window name, and waits until it has run: 0. 1: its window is
-// not there yet. 2: nothing takes the command now. -1: no such program, or it ended first.
-int app_command_send(const char *name, const std::string &text);
-
-// Runs a command text here, as if it had come from outside. False: as 2 above.
-bool app_command(const std::string &text);
+// Hands a command text to the program with that window name, and waits until it has run.
+enum app_command_result {
+    COMMAND_DONE = 0,
+    COMMAND_NO_WINDOW = 1,   // not yet
+    COMMAND_NOT_HEARD = 2,   // nothing takes it now
+    COMMAND_FAILED = 3,      // or was refused, or given up by the user; `why` is what he was told
+    COMMAND_NO_PROGRAM = -1, // or it ended first
+};
+int app_command_send(const char *name, const std::string &text, std::string *why = nullptr);

@@ -21,7 +21,9 @@ int signal_hook_send(const char *signal, const char *message, int origin)
 
 bool signal_hook_hears(const char *signal) { return bus.hears && bus.hears(signal); }
 
-int signal_hook_script_remote(const char *name, const char *message)
+bool signal_hook_has_to_wait(const char *signal) { return bus.has_to_wait && bus.has_to_wait(signal); }
+
+signal_remote_result signal_hook_script_remote(const char *name, const char *message)
 {
-    return bus.script_remote ? bus.script_remote(name, message) : 0;
+    return bus.script_remote ? bus.script_remote(name, message) : REMOTE_NOT_PRESSED;
 }

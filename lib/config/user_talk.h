@@ -17,7 +17,7 @@ void user_talk_set(user_talk_hooks hooks);
 void user_message(const char *text);
 
 // As long as one lives, what its thread has to tell the user stays here: whoever called tells it himself, or
-// shows it where the user looks.
+// shows it where the user looks. What else comes up while it waits for something is not meant.
 class user_messages_kept
 {
 public:
@@ -26,10 +26,14 @@ public:
     user_messages_kept(const user_messages_kept &) = delete;
     user_messages_kept &operator=(const user_messages_kept &) = delete;
 
+    // For who shows messages himself: true when this one stays here, and nobody has to read it.
+    static bool keep(const char *text);
+
     std::vector<std::string> texts;
 
 private:
     user_messages_kept *const outer_;
+    const int depth_; // of the main loops
 };
 
 bool user_ask(const char *text, bool otherwise);

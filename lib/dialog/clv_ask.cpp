@@ -1,5 +1,6 @@
 #include "dialog/clv_ask.h"
 
+#include "config/user_talk.h"
 #include "dialog/clv_popup.h"
 #include "dialog/destroy_from_thread.h"
 #include "dialog/file_sel.h"
@@ -87,6 +88,8 @@ void clv_save_log(GtkWidget *parent)
 
 void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text, const clv_msg_options &options)
 {
+    if (user_messages_kept::keep(text))
+        return (void)clv_status_put(nullptr, text, CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
     GtkWidget *popup = new_message(icon, text, options);
     const std::stop_callback at_stop(options.stop, [popup] { destroy_from_thread(popup); });
     if (parent)
@@ -97,7 +100,11 @@ void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text, const 
 
 void clv_msg_box(GtkWidget *parent, const char *text)
 {
-    clv_popup_show(new_message(icon_get("dlg_info"), text ? text : "Info"), parent);
+    if (!text)
+        text = "Info";
+    if (user_messages_kept::keep(text))
+        return (void)clv_status_put(nullptr, text, CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+    clv_popup_show(new_message(icon_get("dlg_info"), text), parent);
 }
 
 bool clv_status_is_msg(GtkWidget *window) { return !strcmp(G_OBJECT_TYPE_NAME(window), "ClvMsg"); }
@@ -134,7 +141,8 @@ int clv_status_ask(GtkWidget *parent, GtkWidget *icon, const char *text,
 // Code without windows mostly has bad news.
 void popup_tell(const char *text)
 {
-    gui_call([text] { clv_popup_run(new_message(icon_get("dlg_warning"), text), clv_active_window()); });
+    if (!user_messages_kept::keep(text))
+        gui_call([text] { clv_popup_run(new_message(icon_get("dlg_warning"), text), clv_active_window()); });
 }
 
 bool popup_ask(const char *text, bool otherwise)

@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
+#include "config/user_talk.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/icon.h"
@@ -124,11 +125,13 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
     self.show(type, text);
     if (type == LINE_WORK)
         self.work = text;
-    if (!*text || !asks(flags))
+    constexpr uint32_t TELLS = CLV_STATUS_POPUP_OK | CLV_STATUS_INFO | CLV_STATUS_WARNING | CLV_STATUS_ERROR;
+    const bool is_question = flags & CLV_STATUS_POPUP_YES_NO;
+    if (!*text || (!is_question && flags & TELLS && user_messages_kept::keep(text)) || !asks(flags))
         return ANSWER_OK;
 
     int answer = ANSWER_OK;
-    if (flags & CLV_STATUS_POPUP_YES_NO)
+    if (is_question)
         answer = clv_status_yes_no(widget, clv_status_get_icon(flags), text);
     else
         clv_status_msg(widget, clv_status_get_icon(flags), text, {nullptr, (flags & CLV_STATUS_ERROR) != 0});

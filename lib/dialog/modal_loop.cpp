@@ -1,5 +1,7 @@
 #include "dialog/modal_loop.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -60,6 +62,21 @@ std::vector<GtkWidget *> modal_loop_windows()
     for (const modal_loop *const loop : running)
         windows.push_back(loop->window());
     return windows;
+}
+
+static const char SHOWS_WORK[] = "kvn-shows-work";
+
+bool modal_loop_asks()
+{
+    return std::ranges::any_of(running, [](const modal_loop *loop) {
+        return loop->window() && gtk_widget_get_visible(loop->window()) &&
+               !g_object_get_data(G_OBJECT(loop->window()), SHOWS_WORK);
+    });
+}
+
+void modal_loop_shows_work(GtkWidget *window, bool does)
+{
+    g_object_set_data(G_OBJECT(window), SHOWS_WORK, does ? window : nullptr);
 }
 
 size_t modal_loops_begun() { return begun; }

@@ -36,6 +36,9 @@ private:
 
 // What is waited for now, the outermost first. Null: its window has gone.
 std::vector<GtkWidget *> modal_loop_windows();
+// One of them asks somebody: it is seen, and does not just show how something goes on.
+bool modal_loop_asks();
+void modal_loop_shows_work(GtkWidget *window, bool does);
 size_t modal_loops_begun(); // so far: the number of the last one
 size_t modal_loop_newest(); // the number of the innermost that runs; 0: none does
 

@@ -61,7 +61,7 @@ int execute(const script_signal_call &call)
     std::string name, location = "builtin";
     call.read({msg_request::str("name", name), msg_request::str("location", location)});
     if (name.size() <= strlen("lua") || location.size() <= 2) // nothing is named
-        return 0;
+        return 1;
     const script_folders all = folders();
     const std::string folder = clv_str_same(location, "builtin") ? all.built_in
                                : clv_str_same(location, "user")  ? all.user
@@ -81,8 +81,7 @@ int execute(const script_signal_call &call)
                            .c_str());
         return 1;
     }
-    lua_kvn_exec_file(gen_path({folder, name}).c_str());
-    return 0;
+    return lua_kvn_exec_file(gen_path({folder, name}).c_str());
 }
 
 GtkWidget *list_new(int policy)
@@ -103,14 +102,13 @@ GtkWidget *list_new(int policy)
     return dialog;
 }
 
-void select(GtkWidget *window)
+int select(GtkWidget *window)
 {
     GtkWidget *dialog = list_new(SELECT_EXECUTE_BUTTON);
     const int result = clv_dialog_run_with_toplevel(dialog, window, false);
     const std::string path = clv_select_get_file(dialog);
     gtk_widget_destroy(dialog);
-    if (result == SELECT_EXECUTE && !path.empty())
-        lua_kvn_exec_file(path.c_str());
+    return result == SELECT_EXECUTE && !path.empty() ? lua_kvn_exec_file(path.c_str()) : SIGNAL_GIVEN_UP;
 }
 
 // ---- what is told while one runs ----
@@ -130,9 +128,10 @@ struct job_program {
 
     void start()
     {
-        const auto ended = [this](const std::string &) {
+        const auto ended = [this](const std::string &error) {
             if (std::exchange(once_more, false))
                 start();
+            lua_kvn_tell(error); // the last thing: the form may be closed meanwhile
         };
         once_more = lua_kvn_thread_exec(*runner, "job", ended) == LUA_BUSY;
     }
@@ -160,8 +159,8 @@ void embedded_init(GtkWidget *window)
         view_tools_forget();
     };
     kvn_script_signal_follow(window, {{"signal-kvn-job-changed", end_job}, // scripts ask for each command
-                                      {"signal-kvn-lua-load", [window] { lua_kvn_load(window); }},
-                                      {"signal-kvn-embedded-select", [window] { select(window); }},
+                                      {"signal-kvn-lua-load", [window] { return lua_kvn_load(window); }},
+                                      {"signal-kvn-embedded-select", [window] { return select(window); }},
                                       {EXECUTE, execute}});
     on_signal(window, "destroy", [end_job] {
         end_job();
@@ -169,22 +168,28 @@ void embedded_init(GtkWidget *window)
     });
 }
 
-void lua_kvn_exec_file(const char *path, const char *function)
+int lua_kvn_exec_file(const char *path, const char *function)
 {
     put_status(lang_get_string("hotkey", "Lua script active"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
+    std::optional<std::string> why;                       // nothing: the program has ended first
     GtkWidget *nobody = gtk_window_new(GTK_WINDOW_POPUP); // never shown; the loop wants a window
     {
         modal_loop loop(nobody, nullptr);
         const auto runner = lua_kvn_thread_new(path, LUA_FILE);
-        const auto ended = [&loop](const std::string &error) {
+        const auto ended = [&loop, &why](const std::string &error) {
+            why = error;
             if (error.empty() && !(activities() & ACTIVE_LUA)) // else that stays in the line
                 put_status(lang_get_string("status", "Ready"), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
             loop.quit();
         };
         if (lua_kvn_thread_exec(*runner, function, ended) == LUA_STARTED)
             loop.run();
+        else
+            why = lang_get_string("hotkey", "The script cannot be started");
     }
     gtk_widget_destroy(nobody);
+    lua_kvn_tell(why.value_or(""));
+    return why != "";
 }
 
 int lua_kvn_load(GtkWidget *parent)
@@ -194,8 +199,7 @@ int lua_kvn_load(GtkWidget *parent)
                       {{lang_get_string("common", "Lua script (*.lua)"), "*.lua"}});
     if (path.empty())
         return 4;
-    lua_kvn_exec_file(path.c_str());
-    return 0;
+    return lua_kvn_exec_file(path.c_str());
 }
 
 GtkWidget *clv_list_embedded_new()

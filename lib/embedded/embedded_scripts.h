@@ -11,7 +11,8 @@ void embedded_init(GtkWidget *window);
 
 // Runs a file, or the function of that name in it (may be null), and returns when it has ended; the windows
 // go on meanwhile.
-void lua_kvn_exec_file(const char *path, const char *function = nullptr);
+// Not 0: it ended early, which the user has been told.
+int lua_kvn_exec_file(const char *path, const char *function = nullptr);
 int lua_kvn_load(GtkWidget *parent); // one that the user chooses; 4: none
 
 // Lets the user choose a script; see dialog/clv_select.h.

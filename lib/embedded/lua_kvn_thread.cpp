@@ -10,6 +10,7 @@
 #include "platform/worker.h"
 #include "scanner/drx_encode.h"
 #include "script/script_signal.h"
+#include "script/signal_program.h"
 
 #include <chrono>
 #include <condition_variable>
@@ -80,16 +81,6 @@ std::string program::run(const std::optional<std::string> &function)
             lua_call(state, 0, 0);
         }
     });
-}
-
-void tell(const std::string &error)
-{
-    LogPrint(LOG_TIME | LOG_STDERR, "error running >%s<\n", error.c_str());
-    const std::string flags = std::to_string(CLV_STATUS_TELL_INFO);
-    kvn_script_signal_send(
-        {.name = "signal-kvn-status-line",
-         .message = drx_encode_querry_fmt_strdup('&', {{"msg", error}, {"flags", flags}}).c_str(),
-         .origin = SIGNAL_FROM_SCRIPT | SIGNAL_NO_WAIT}); // the script has ended, whenever that is read
 }
 
 // False: there is no thread to be had.
@@ -166,10 +157,14 @@ lua_start lua_kvn_thread_exec(lua_kvn_thread &runner, const char *function,
         start_thread([its, active = std::make_shared<running>(ACTIVE_LUA), ended = std::move(ended),
                       gone = runner.gone.get_token(),
                       name = function ? std::optional<std::string>(function) : std::nullopt]() mutable {
-            const std::string error = its->run(name);
+            std::string error;
+            {
+                const program_turn turn(std::make_shared<program_life>());
+                error = its->run(name);
+            }
             active = nullptr;
             if (!error.empty())
-                tell(error);
+                LogPrint(LOG_TIME | LOG_STDERR, "error running >%s<\n", error.c_str());
             its->ended();
             if (ended)
                 worker_show(gone, [ended = std::move(ended), error] { ended(error); });
@@ -177,6 +172,16 @@ lua_start lua_kvn_thread_exec(lua_kvn_thread &runner, const char *function,
     if (!started)
         its->ended();
     return started ? LUA_STARTED : LUA_NO_THREAD;
+}
+
+void lua_kvn_tell(const std::string &error)
+{
+    const std::string flags = std::to_string(CLV_STATUS_TELL_INFO);
+    if (!error.empty())
+        kvn_script_signal_send(
+            {.name = "signal-kvn-status-line",
+             .message = drx_encode_querry_fmt_strdup('&', {{"msg", error}, {"flags", flags}}).c_str(),
+             .origin = SIGNAL_FROM_SCRIPT});
 }
 
 void lua_kvn_thread_wait(lua_kvn_thread &runner)

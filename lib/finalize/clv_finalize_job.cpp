@@ -9,6 +9,7 @@
 #include "finalize/finalize_err.h"
 #include "finalize/finalize_maker.h"
 #include "finalize/finalize_marker.h"
+#include "finalize/finalize_pages.h"
 #include "finalize/finalize_path.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
@@ -16,6 +17,8 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "imgmng/img_page.h"
+#include "imgmng/img_zones.h"
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"
 #include "platform/descriptor.h"
@@ -132,6 +135,10 @@ private:
         if (!finalize_job_id_valid(request_.job_id))
             refuse(lang_get_string("finalize", "Error open job file"));
         check_queued();
+        const bool marked = request_.images == MARKED_IMAGES || request_.images == MARKED_IMAGES_NORMAL;
+        if (request_.mode != DELETE_ONLY && !finalize_has_pages(request_.capture_path, request_.images))
+            refuse(marked ? lang_get_string("finalize", "No page is marked, so there is nothing to finalize.")
+                          : lang_get_string("finalize", "The job has no pages to finalize."));
         if (request_.mode != FINALIZE_JOB)
             check_paths({request_.capture_path}); // it will be deleted
         job_files_ = kvn_cfg_gen_job_files_path(request_.capture_path.c_str());
@@ -151,8 +158,25 @@ private:
                 refuse(lang_get_string("finalize", "INFO: finalize job exist"), FINALIZE_JOB_QUEUED);
     }
 
+    // Left behind when the program ended in the middle of its work. The finished files would lack them.
+    void finish_pages() const
+    {
+        if (img_zones_waiting(request_.capture_path).empty())
+            return;
+        const std::string error = talk.read_zones ? talk.read_zones(request_.capture_path) : "";
+        if (const size_t left = img_zones_waiting(request_.capture_path).size())
+            refuse((clv_strdup_printf(
+                        lang_get_string_fmt("finalize", "The job is not finalized: bar codes and texts of "
+                                                        "its pages are still to be read (%d). Open the job, "
+                                                        "and they are read."),
+                        static_cast<int>(left)) +
+                    (error.empty() ? "" : "\n\n" + error))
+                       .c_str());
+    }
+
     void run_script(bool no_checks, bool merge)
     {
+        finish_pages();
         const std::string global_vars = KVN_ENV.file_global_vars;
         if (clv_exists(global_vars.c_str()) &&
             clv_copy_file(global_vars.c_str(),
@@ -301,7 +325,8 @@ private:
         if (request_.mode == DELETE_ONLY) // the user has seen those pages, and no later ones
             if (const auto list =
                     file_list_open(kvn_gen_file_list_path(request_.capture_path.c_str()).c_str()))
-                request_.changes = img_list_record<img_list_head>(file_list_get_head_data(*list)).trans_count;
+                request_.changes = img_page_changes(
+                    request_.capture_path, img_list_record<img_list_head>(file_list_get_head_data(*list)));
         request_.finalize_user = g_get_user_name();
         request_.kvn_finalize_user = modes_get_user();
         const std::string temporary = file + "-tmp";

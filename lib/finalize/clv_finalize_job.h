@@ -45,6 +45,9 @@ struct finalize_talk {
     // Something that text recognition needs is missing, and the user has been told. `pages`: for files of
     // several pages.
     std::function<bool(bool pages)> ocr_missing;
+    // Reads the bar codes and texts that the pages of this job still wait for. What went wrong; empty: all
+    // are read.
+    std::function<std::string(const std::string &capture_path)> read_zones;
     std::function<void()> requested; // a new request lies there: a queue in this program picks it up
 };
 void finalize_talk_set(finalize_talk talk);

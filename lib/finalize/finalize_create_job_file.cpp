@@ -19,6 +19,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "imgmng/img_zones.h"
 #include "job/page_index.h"
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
@@ -362,7 +363,7 @@ private:
     void write_start()
     {
         put(CMD_START, {FINALIZE_LIST});
-        if (request_.del_dst_dir && pages_.present > 0) { // no files in exchange for none
+        if (request_.del_dst_dir) {
             exec("__func_generate_path_check_list__", FINALIZE_ERR_IMAGE_PATH);
             for (const std::string &file :
                  finalize_unmarked_files(request_.capture_path, script_->path_check_list))
@@ -427,6 +428,9 @@ private:
                      position + 1);
             return check_stop(position);
         }
+        // It came while the job waited for its turn.
+        if (entry.flags & ZONES_UNREAD && img_zones_read(capture(("info/" + image + ".vr").c_str())).since)
+            fail(FINALIZE_ERR_UNREAD, "its bar codes and texts are not read yet");
         put(CMD_SRCID, {image});
         if (int error = finalize_set_page(*script_, place_, entry))
             fail(error, "Unable to read info file >%s<", image.c_str());
@@ -435,6 +439,7 @@ private:
             set("image_name", ""); // that of the page before
         put(CMD_POSITION, {position});
         const size_t files_before = script_->file_check_list.size();
+        files_of_.emplace_back(files_before, page_);
         const name_page page = {.image_pos = position,
                                 .has_split = true,
                                 .split_page = entry.split_page,
@@ -513,9 +518,10 @@ private:
     void write_end()
     {
         page_ = 0;
-        put(CMD_SRCID, {"null"});
+        files_of_.emplace_back(script_->file_check_list.size(), page_);
         if (present_ == 0)
-            return; // nothing to join
+            fail(FINALIZE_ERR_NO_PAGES, "There is no page to finalize");
+        put(CMD_SRCID, {"null"});
         if (trace_)
             put(trace_->end());
         set("page_number", AFTER_ALL_PAGES);
@@ -582,7 +588,12 @@ private:
             return !*minds_case;
         };
         removal_ = "\n";
+        size_t number = 0;
+        auto next = files_of_.begin();
         for (const std::string &file : script_->file_check_list) {
+            for (; next != files_of_.end() && next->first <= number; ++next)
+                page_ = next->second;
+            ++number;
             if (!name_path_valid(file))
                 fail(FINALIZE_ERR_IMAGE_NAME, "Invalid image name >%s<", file.c_str());
             if (!names.insert(file).second)
@@ -618,6 +629,8 @@ private:
     int present_ = 0;            // pages so far
     int page_ = 0;               // the current one, from 1; 0: none
     std::string said_;           // by the script, last
+    // From which place on in the script's list the files are those of which page.
+    std::vector<std::pair<size_t, int>> files_of_;
 };
 
 } // namespace

@@ -112,6 +112,9 @@ const char *finalize_err_str(int code)
     case 107: return lang_get_string("finalize", "ERROR: No such file or directory");
     case 108: return lang_get_string("finalize", "ERROR: Nothing to make: the job has no output format");
     case 109: return lang_get_string("finalize", "The job has changed and was not deleted");
+    case 110:
+        return lang_get_string("finalize", "Bar codes and texts of its pages are still to be read: open the "
+                                           "job, and they are read");
     default:
         LogPrint(LOG_TIME, "finalize_err_str: %d unknown ERROR\n", code);
         return lang_get_string("finalize", "Unknown ERROR");

@@ -53,6 +53,7 @@ enum finalize_err : int {
     FINALIZE_PAUSED = 80,    // goes on with the next start
     FINALIZE_DESTROYED = 81, // the program ends; goes on with the next start
     FINALIZE_ERR_CMD_LENGTH = 83,
+    FINALIZE_ERR_NO_PAGES = 84,
     FINALIZE_ERR_LIMIT = 86,
     FINALIZE_ERR_OPEN_FILE = 87,
     FINALIZE_ERR_PARFILE = 88,
@@ -71,7 +72,8 @@ enum finalize_err : int {
     FINALIZE_ERR_CREATE_DIR = 106,
     FINALIZE_ERR_NO_FILE = 107,
     FINALIZE_ERR_NOTHING = 108, // the job has pages, and makes nothing of them
-    FINALIZE_ERR_CHANGED = 109, // others have brought pages since: the job stays
+    FINALIZE_ERR_CHANGED = 109, // others have brought or changed pages since: the job stays
+    FINALIZE_ERR_UNREAD = 110,  // a page still waits for its bar codes and texts
 };
 
 // The translated sentence for the user. It lives as long as the language table.

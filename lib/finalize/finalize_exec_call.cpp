@@ -14,10 +14,12 @@
 #include "scan/img_msg.h"
 
 #include <algorithm>
+#include <cstring>
 #include <deque>
 #include <filesystem>
 #include <glib.h>
 #include <set>
+#include <sstream>
 
 // The commands that run programs: the suite's own tools, outside programs and the job's batch file.
 
@@ -34,6 +36,25 @@ std::string output_of(const std::string &log_file)
     return clv_exists(log_file.c_str())
                ? hide_secrets().text(clv_read_file(log_file.c_str(), 0, MOST_OF_A_LOG).value_or(""))
                : "";
+}
+
+// Why a program failed, in its own words: the first line that speaks of an error, since programs go on to say
+// that they end, or else the last one. `otherwise` stands for those that say nothing.
+std::string reason_of(const std::string &program, const std::string &output, const std::string &otherwise)
+{
+    constexpr size_t LONGEST = 300;
+    std::istringstream lines(output);
+    std::string reason = otherwise;
+    for (std::string line; std::getline(lines, line);) {
+        line = clv_str_trim(clv_str_one_line(line));
+        if (!line.empty())
+            reason = line;
+        if (strcasestr(line.c_str(), "error"))
+            break;
+    }
+    reason = clv_str_valid(reason.substr(0, LONGEST));
+    const std::string name = clv_split_path_file(program).file;
+    return reason.starts_with(name) ? reason : name + ": " + reason;
 }
 
 // ImageMagick may not write PDF on every system. Where a picture only becomes such a file, our own program
@@ -142,15 +163,25 @@ int run::call(finalize_command &command)
     const bool is_own = makes_outputs_only(call);
     if (int error = is_own ? 0 : finish_infos())
         return error;
-    const bool runs_beside = is_own && journal_.may_end_beside(call.arguments, call.outputs);
-    if (int error = begin(finalize_journal::CREATE, call.outputs, runs_beside))
+    const bool is_beside = page_.at_work != nullptr;
+    const bool runs_beside = !is_beside && is_own && journal_.may_end_beside(call.arguments, call.outputs);
+    if (int error = begin(finalize_journal::CREATE, call.outputs, runs_beside || is_beside))
         return error;
+    if (is_beside) {
+        std::vector<std::string> files = call.arguments;
+        files.insert(files.end(), call.outputs.begin(), call.outputs.end());
+        if (int error = journal_.begin_beside(files))
+            return error;
+    }
+    const std::timespec began = journal_.group_began();
     if (int error = in_place ? keep(call.outputs, command.at) : 0)
         return fail(error, command, "keep the file to be changed");
     if (!call.parameter_file.empty() && journal_.write(call.parameter_file, call.content) != 0)
         return fail(FINALIZE_ERR_PARFILE, command, call.parameter_file);
+    const std::string number = is_beside ? "-" + std::to_string(page_.at_work->number) : "";
+    const std::string page_log = gen_path({job_.capture_path, "log", "call-sh" + number + ".log"});
     if (call.log && call.log_file.empty())
-        call.log_file = gen_path({job_.capture_path, "log", "call-sh.log"});
+        call.log_file = page_log;
     if (!call.source_copy.empty() && clv_copy_file(call.source.c_str(), call.source_copy.c_str()) != 0)
         return fail(FINALIZE_ERR_COPY, command, call.source_copy);
 
@@ -167,8 +198,9 @@ int run::call(finalize_command &command)
     const std::future<int> settled =
         runs_beside ? std::async([this] { return journal_.settle(); }) : std::future<int>();
     int error = 0, stopped = 0;
+    std::string why;
     for (int retry = call.retry;; --retry) {
-        error = run_program(call);
+        error = run_program(call, why);
         stopped = stop_test();
         if (!error && !stopped)
             break;
@@ -189,22 +221,28 @@ int run::call(finalize_command &command)
         return stopped;
     if (call.log && (error || job_.error_collection || (global_prop.debug_flags & DEBUG_FINALIZE)))
         copy_to_log(call.log_file, "finalize_exec_call script error text");
+    const std::string said = error && call.log ? output_of(call.log_file) : "";
+    if (is_beside && call.log_file == page_log)
+        clv_unlink(page_log.c_str());
     if (error && job_.error_collection)
-        return collect_error(error, output_of(call.log_file));
+        return collect_error(error, said);
     errno = 0;
     if (error)
-        return fail(error, command, "no >" + call.outputs.back() + '<');
-    if (int unsettled = runs_beside ? begin(finalize_journal::CREATE) : 0)
+        return fail(error, command,
+                    reason_of(call.arguments[0], said, why) + ", no >" + call.outputs.back() + '<');
+    if (int unsettled = is_beside     ? journal_.begin_beside({})
+                        : runs_beside ? begin(finalize_journal::CREATE)
+                                      : 0)
         return unsettled;
     for (const std::string &output : call.outputs)
         if (is_own)
             journal_.made(output);
         else
-            journal_.changed_around(output);
+            journal_.changed_around(output, began);
     if (!in_place)
         return 0;
     journal_.done(command.at);
-    error = journal_.settle();
+    error = is_beside ? 0 : journal_.settle(); // cut off, such a page makes it anew
     if (!error)
         forget(call.outputs, command.at);
     return error;
@@ -228,7 +266,7 @@ std::string kept_name(const std::string &output, int at)
 
 int run::keep(const std::vector<std::string> &outputs, int at)
 {
-    if (int error = journal_.settle())
+    if (int error = page_.at_work ? 0 : journal_.settle())
         return error;
     put_back(outputs, at, true);
     for (const std::string &output : outputs)
@@ -260,10 +298,12 @@ process_result run::run_child(const std::vector<std::string> &arguments, const s
     options.log_file = log_file;
     options.stop = control_.stop;
     options.owner = job_.capture_path;
+    options.is_one_of_many = page_.at_work != nullptr;
+    const others_turn turn(*this);
     return process_run(finalize_pictures(arguments, job_.capture_path).arguments, options);
 }
 
-int run::run_program(const finalize_call &call)
+int run::run_program(const finalize_call &call, std::string &why)
 {
     if (call.delete_dst)
         remove_outputs(call);
@@ -275,15 +315,16 @@ int run::run_program(const finalize_call &call)
         return FINALIZE_ERR_EXECUTE;
     }
     if (!child.ok()) {
-        clv_log_print(log_, "ERROR(%d): %s %d\n", FINALIZE_ERR_EXECUTE,
-                      child.end == process_end::not_started ? strerror(child.status)
-                      : child.end == process_end::killed    ? "ended by signal"
-                                                            : "exit code",
-                      child.status);
+        why = child.end == process_end::not_started ? strerror(child.status)
+              : child.end == process_end::killed    ? "ended by signal " + std::to_string(child.status)
+                                                    : "exit code " + std::to_string(child.status);
+        clv_log_print(log_, "ERROR(%d): %s\n", FINALIZE_ERR_EXECUTE, why.c_str());
         return FINALIZE_ERR_EXECUTE;
     }
-    if (int error = call.no_dst_check ? 0 : check_outputs(call))
+    if (int error = call.no_dst_check ? 0 : check_outputs(call)) {
+        why = "it made nothing";
         return error;
+    }
     if (call.log && finalize_lacks_pixels(call.arguments[0], call.log_file)) {
         clv_log_puts(log_, "a part of the picture is missing\n");
         return FINALIZE_ERR_PROGRAM;
@@ -326,10 +367,10 @@ void run::remove_outputs(const finalize_call &call)
 int run::collect_error(int error, const std::string &text)
 {
     ++errors_;
-    is_failed_ = true;
+    page_.is_failed = true;
     clv_log_print(log_, "ERROR(%d): collected, the job goes on\n", error);
-    if (!srcid_.empty())
-        img_msg_create(job_.capture_path, srcid_, "FinalizeExec", 6, "finalize_exec_call", text);
+    if (!page_.srcid.empty())
+        img_msg_create(job_.capture_path, page_.srcid, "FinalizeExec", 6, "finalize_exec_call", text);
     // A run that goes on behind this command must not give up the pages.
     return replace_file(finalize_errors_file(command_file_.c_str()).c_str(), "1\n") == REPLACE_OK
                ? 0
@@ -395,8 +436,8 @@ int run::finalize_batch(finalize_command &command)
         copy_to_log(log_file, "finalize_exec_batch script error text");
     errno = 0;
     if (!child.ok())
-        return fail(FINALIZE_ERR_EXECUTE, command, "batch file");
-    journal_.changed_around(command.target);
+        return fail(FINALIZE_ERR_EXECUTE, command, reason_of("batch file", output_of(log_file), "it failed"));
+    journal_.changed_around(command.target, journal_.group_began());
     journal_.done(command.at);
     const int error = journal_.settle();
     if (error)

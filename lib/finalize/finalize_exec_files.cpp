@@ -9,6 +9,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/joinfiles.h"
+#include "imgmng/img_page.h"
 #include "platform/replace_file.h"
 #include "platform/stop.h"
 #include "scan/file_list_files.h"
@@ -199,13 +200,20 @@ int run::close_list(const finalize_command &command)
     else if (images_)
         known = img_list_record<img_list_head>(file_list_get_head_data(*images_)).trans_count;
     errno = 0;
-    if (known >= 0 && known != head.trans_count)
-        return fail(FINALIZE_ERR_CHANGED, command,
-                    "others have scanned into it or changed it: finalize it again");
-    head.flags |= ABORT_LOCK;
-    return file_list_set_head_data(*list, img_list_data(head).substr(0, data.size()))
-               ? 0
-               : fail(FINALIZE_ERR_LIST_HEAD, command, "the job cannot be closed to others");
+    const auto has_changed = [&] { return known >= 0 && known != img_page_changes(job_.capture_path, head); };
+    const auto set_closed = [&](bool on) {
+        head.flags = on ? head.flags | ABORT_LOCK : head.flags & ~uint32_t{ABORT_LOCK};
+        return file_list_set_head_data(*list, img_list_data(head).substr(0, data.size())) > 0;
+    };
+    if (!has_changed()) {
+        if (!set_closed(true))
+            return fail(FINALIZE_ERR_LIST_HEAD, command, "the job cannot be closed to others");
+        if (!has_changed())
+            return 0;
+        set_closed(false); // somebody was just writing a value
+    }
+    return fail(FINALIZE_ERR_CHANGED, command,
+                "others have scanned into it or changed it: finalize it again");
 }
 
 int run::delete_dir(finalize_command &command)
@@ -344,7 +352,8 @@ int run::create_text_file(finalize_command &command)
         return 0;
     if (int error = load_page())
         return error;
-    if (int error = run_function("__func_text_entry__", {.image_pos = position_ + 1, .images = head_.images}))
+    if (int error =
+            run_function("__func_text_entry__", {.image_pos = page_.position + 1, .images = head_.images}))
         return error;
     const std::string text = script_text("__var_text_entry__");
     return write_text(command, text.empty() ? "Missing text entry in numbering script." : text,
@@ -363,7 +372,8 @@ int run::create_trace_log(finalize_command &command)
         return clv_strdup_printf("__%s_%strace_log_%s__", what, name.c_str(), kind);
     };
     // A function that fails leaves the file empty.
-    const int error = run_function(named("func").c_str(), {.image_pos = position_, .images = head_.images});
+    const int error =
+        run_function(named("func").c_str(), {.image_pos = page_.position, .images = head_.images});
     return write_text(command, error ? "" : script_text(named("var").c_str()) + '\n', FINALIZE_ERR_OPEN_FILE);
 }
 
@@ -375,10 +385,11 @@ int run::exec(finalize_command &command)
         return fail(FINALIZE_ERR_FUNCTION, command, "no naming script");
     if (int error = begin(finalize_journal::CREATE, {command.target}))
         return error;
-    name_exec_script(*script_, command.texts[0].c_str(), {.image_pos = position_, .images = head_.images});
+    name_exec_script(*script_, command.texts[0].c_str(),
+                     {.image_pos = page_.position, .images = head_.images});
     if (int stopped = stop_test())
         return stopped;
-    journal_.changed_around(command.target);
+    journal_.changed_around(command.target, journal_.group_began());
     errno = 0;
     if (script_->error)
         return fail(FINALIZE_ERR_FUNCTION, command, command.texts[0]);

@@ -37,53 +37,53 @@ bool has_page_commands(const std::string &script_file)
 } // namespace
 
 const run::command_row run::ROWS[] = {
-    // word, arguments, source, target, when finished, recorded, what it does
-    {CMD_START, "S", NOWHERE, CAPTURE_0, AGAIN, true, &run::start},
-    {CMD_FINISH, "S", NOWHERE, NOWHERE, SKIP, true, &run::finish},
-    {CMD_ABORT_LOCK, "", NOWHERE, NOWHERE, SKIP, true, &run::abort_lock},
-    {CMD_POSITION, "N", NOWHERE, NOWHERE, PAGE_STATE, false, &run::set_position},
-    {CMD_SRCID, "S", NOWHERE, NOWHERE, AGAIN, false, &run::set_srcid},
-    {CMD_SINGLE, "", NOWHERE, NOWHERE, AGAIN, false, &run::nothing},
-    {CMD_MULTI, "", NOWHERE, NOWHERE, AGAIN, false, &run::nothing},
-    {CMD_BLOCK, "B", NOWHERE, NOWHERE, AGAIN, false, &run::nothing},
-    {CMD_INFO, "S", NOWHERE, NOWHERE, AGAIN, true, &run::info},
-    {CMD_READ_CUSTOM_INFO, "", NOWHERE, NOWHERE, PAGE_STATE, false, &run::read_custom_info},
-    {CMD_CUSTOM_PREFIX, "S", NOWHERE, NOWHERE, PAGE_STATE, false, &run::custom_prefix},
+    // word, arguments, source, target, when finished, recorded, pages beside it, what it does
+    {CMD_START, "S", NOWHERE, CAPTURE_0, AGAIN, true, ALONE, &run::start},
+    {CMD_FINISH, "S", NOWHERE, NOWHERE, SKIP, true, ALONE, &run::finish},
+    {CMD_ABORT_LOCK, "", NOWHERE, NOWHERE, SKIP, true, ALONE, &run::abort_lock},
+    {CMD_POSITION, "N", NOWHERE, NOWHERE, PAGE_STATE, false, AMONG, &run::set_position},
+    {CMD_SRCID, "S", NOWHERE, NOWHERE, AGAIN, false, AMONG, &run::set_srcid},
+    {CMD_SINGLE, "", NOWHERE, NOWHERE, AGAIN, false, ALONE, &run::nothing},
+    {CMD_MULTI, "", NOWHERE, NOWHERE, AGAIN, false, ALONE, &run::nothing},
+    {CMD_BLOCK, "B", NOWHERE, NOWHERE, AGAIN, false, ALONE, &run::nothing},
+    {CMD_INFO, "S", NOWHERE, NOWHERE, AGAIN, true, AMONG, &run::info},
+    {CMD_READ_CUSTOM_INFO, "", NOWHERE, NOWHERE, PAGE_STATE, false, AMONG, &run::read_custom_info},
+    {CMD_CUSTOM_PREFIX, "S", NOWHERE, NOWHERE, PAGE_STATE, false, AMONG, &run::custom_prefix},
 
-    {CMD_COPY, "SS", TEXT_0, TEXT_1, IF_MISSING, true, &run::copy_or_move},
-    {CMD_MOVE, "SS", TEXT_0, TEXT_1, IF_MISSING, true, &run::copy_or_move},
-    {CMD_COPY_IMAGE, "SSN", PAGE, IMAGE_1, IF_MISSING, true, &run::copy_or_move},
-    {CMD_MOVE_IMAGE, "SSN", PAGE, IMAGE_1, IF_MISSING, true, &run::copy_or_move},
-    {CMD_MOVE_FILE, "SS", CAPTURE_0, IMAGE_1, IF_MISSING, true, &run::copy_or_move},
-    {CMD_MOVE_FILE_DST, "SS", IMAGE_0, IMAGE_1, IF_MISSING, true, &run::copy_or_move},
-    {CMD_COPY_DIR, "SS", TEXT_0, TEXT_1, IF_MISSING, false, &run::copy_dir},
+    {CMD_COPY, "SS", TEXT_0, TEXT_1, IF_MISSING, true, AMONG, &run::copy_or_move},
+    {CMD_MOVE, "SS", TEXT_0, TEXT_1, IF_MISSING, true, ALONE, &run::copy_or_move},
+    {CMD_COPY_IMAGE, "SSN", PAGE, IMAGE_1, IF_MISSING, true, AMONG, &run::copy_or_move},
+    {CMD_MOVE_IMAGE, "SSN", PAGE, IMAGE_1, IF_MISSING, true, ALONE, &run::copy_or_move},
+    {CMD_MOVE_FILE, "SS", CAPTURE_0, IMAGE_1, IF_MISSING, true, ALONE, &run::copy_or_move},
+    {CMD_MOVE_FILE_DST, "SS", IMAGE_0, IMAGE_1, IF_MISSING, true, ALONE, &run::copy_or_move},
+    {CMD_COPY_DIR, "SS", TEXT_0, TEXT_1, IF_MISSING, false, ALONE, &run::copy_dir},
 
-    {CMD_CREATE_DIR, "S", NOWHERE, TEXT_0, IF_MISSING, true, &run::create_dir},
-    {CMD_DELETE_DIR, "S", TEXT_0, NOWHERE, SKIP, true, &run::delete_dir},
-    {CMD_DELETE_EMPTY_DIR, "S", TEXT_0, NOWHERE, SKIP, true, &run::delete_empty_dir},
-    {CMD_DELETE_DST_DIR, "S", TEXT_0, NOWHERE, SKIP, true, &run::clean_dst_dir},
-    {CMD_CLEAN_DST_DIR, "S", TEXT_0, NOWHERE, SKIP, true, &run::clean_dst_dir},
-    {CMD_DELETE_LIST, "S", CAPTURE_0, NOWHERE, SKIP, true, &run::delete_list},
-    {CMD_DELETE_FILE, "S", TEXT_0, NOWHERE, SKIP, true, &run::delete_file},
+    {CMD_CREATE_DIR, "S", NOWHERE, TEXT_0, IF_MISSING, true, ALONE, &run::create_dir},
+    {CMD_DELETE_DIR, "S", TEXT_0, NOWHERE, SKIP, true, ALONE, &run::delete_dir},
+    {CMD_DELETE_EMPTY_DIR, "S", TEXT_0, NOWHERE, SKIP, true, ALONE, &run::delete_empty_dir},
+    {CMD_DELETE_DST_DIR, "S", TEXT_0, NOWHERE, SKIP, true, ALONE, &run::clean_dst_dir},
+    {CMD_CLEAN_DST_DIR, "S", TEXT_0, NOWHERE, SKIP, true, ALONE, &run::clean_dst_dir},
+    {CMD_DELETE_LIST, "S", CAPTURE_0, NOWHERE, SKIP, true, ALONE, &run::delete_list},
+    {CMD_DELETE_FILE, "S", TEXT_0, NOWHERE, SKIP, true, AMONG, &run::delete_file},
 
-    {CMD_ECHO, "EUSS", NOWHERE, TEXT_1, SKIP, true, &run::echo},
-    {CMD_TEXT_FILE, "SC", NOWHERE, TEXT_0, IF_MISSING, true, &run::text_file},
-    {CMD_CREATE_TEXT_FILE, "S", NOWHERE, TEXT_0, IF_MISSING, true, &run::create_text_file},
-    {CMD_CREATE_TRACE_LOG, "STS", NOWHERE, TEXT_1, IF_MISSING, true, &run::create_trace_log},
-    {CMD_EXEC, "SS", NOWHERE, TEXT_1, IF_MISSING, true, &run::exec},
-    {CMD_JOINFILES, "SS", TEXT_1, TEXT_0, IF_MISSING, true, &run::joinfiles},
+    {CMD_ECHO, "EUSS", NOWHERE, TEXT_1, SKIP, true, ALONE, &run::echo},
+    {CMD_TEXT_FILE, "SC", NOWHERE, TEXT_0, IF_MISSING, true, AMONG, &run::text_file},
+    {CMD_CREATE_TEXT_FILE, "S", NOWHERE, TEXT_0, IF_MISSING, true, IN_TURN, &run::create_text_file},
+    {CMD_CREATE_TRACE_LOG, "STS", NOWHERE, TEXT_1, IF_MISSING, true, IN_TURN, &run::create_trace_log},
+    {CMD_EXEC, "SS", NOWHERE, TEXT_1, IF_MISSING, true, IN_TURN, &run::exec},
+    {CMD_JOINFILES, "SS", TEXT_1, TEXT_0, IF_MISSING, true, ALONE, &run::joinfiles},
 
-    {CMD_CALL, "UNNXSS", NOWHERE, NOWHERE, IF_MISSING, true, &run::call},
-    {CMD_CALLPF, "UNNXSSSS", NOWHERE, NOWHERE, IF_MISSING, true, &run::call},
-    {CMD_CALLEXT, "P", NOWHERE, NOWHERE, IF_MISSING, true, &run::call},
-    {CMD_CALL_BUILTIN, "P", NOWHERE, NOWHERE, SKIP, true, &run::call_builtin},
-    {CMD_FINALIZE_BATCH, "SSN", PAGE, IMAGE_1, SKIP, true, &run::finalize_batch},
-    {CMD_FINALIZE_BATCH_CMD, "SSN", PAGE, IMAGE_1, SKIP, true, &run::finalize_batch},
+    {CMD_CALL, "UNNXSS", NOWHERE, NOWHERE, IF_MISSING, true, AMONG, &run::call},
+    {CMD_CALLPF, "UNNXSSSS", NOWHERE, NOWHERE, IF_MISSING, true, AMONG, &run::call},
+    {CMD_CALLEXT, "P", NOWHERE, NOWHERE, IF_MISSING, true, AMONG, &run::call},
+    {CMD_CALL_BUILTIN, "P", NOWHERE, NOWHERE, SKIP, true, ALONE, &run::call_builtin},
+    {CMD_FINALIZE_BATCH, "SSN", PAGE, IMAGE_1, SKIP, true, ALONE, &run::finalize_batch},
+    {CMD_FINALIZE_BATCH_CMD, "SSN", PAGE, IMAGE_1, SKIP, true, ALONE, &run::finalize_batch},
 
-    {CMD_MOVE_LOG_FILES, "", NOWHERE, NOWHERE, AGAIN, false, &run::keep_logs},
-    {CMD_MOVE_LOG_FILES_TMP, "", NOWHERE, NOWHERE, AGAIN, false, &run::keep_logs},
-    {CMD_DELETED, "", NOWHERE, NOWHERE, AGAIN, false, &run::set_status},
-    {CMD_FINALIZED_DELETED, "", NOWHERE, NOWHERE, AGAIN, false, &run::set_status},
+    {CMD_MOVE_LOG_FILES, "", NOWHERE, NOWHERE, AGAIN, false, ALONE, &run::keep_logs},
+    {CMD_MOVE_LOG_FILES_TMP, "", NOWHERE, NOWHERE, AGAIN, false, ALONE, &run::keep_logs},
+    {CMD_DELETED, "", NOWHERE, NOWHERE, AGAIN, false, ALONE, &run::set_status},
+    {CMD_FINALIZED_DELETED, "", NOWHERE, NOWHERE, AGAIN, false, ALONE, &run::set_status},
 };
 
 const run::command_row *run::find_row(int word)
@@ -185,8 +185,7 @@ int run::fail(int error, const finalize_command &command, const std::string &wha
         if (!path.empty())
             text += " >" + path + '<';
     clv_log_print(log_, "ERROR(%d): line %d %s\n", error, command.line, text.c_str());
-    if (control_.explain)
-        control_.explain(finalize_at_page(srcid_.empty() ? 0 : position_ + 1, text));
+    page_.reason = finalize_at_page(page_.srcid.empty() ? 0 : page_.position + 1, text);
     return error;
 }
 
@@ -208,7 +207,9 @@ void run::log_free_space(const char *when)
 
 int run::stop_test()
 {
-    int code = control_.stop_test ? control_.stop_test({head_.images, position_, errors_}) : 0;
+    const auto first = std::ranges::find(pages_, false, &page_at_work::has_ended);
+    const int position = first == pages_.end() ? page_.position : first->page.position;
+    int code = control_.stop_test ? control_.stop_test({head_.images, position, errors_}) : 0;
     // Asked to stop, but not told why: so that nothing is given up, the next start goes on.
     if (!code && control_.stop.stop_requested())
         code = control_.stop_test ? FINALIZE_DESTROYED : FINALIZE_STOPPED;
@@ -237,32 +238,40 @@ int run::perform()
     infos_ = std::async(finalize_write_infos, finalize_infos_file(command_file_.c_str()));
     has_page_commands_ = has_page_commands(kvn_gen_num_script_path(job_.capture_path.c_str()));
 
+    const std::lock_guard turn(mutex_);
     int error = 0;
+    std::vector<step> page; // its commands so far
     for (bool ended = false; !ended && !error;) {
-        finalize_command command;
-        const command_row *row;
-        if ((error = read(*lex, command, row)))
+        step next;
+        const int unread = read(*lex, next.command, next.row);
+        const bool ends_page =
+            unread || !next.row || next.row->pages == ALONE || next.command.word == CMD_SRCID;
+        if (ends_page && !page.empty())
+            if ((error = perform_page(std::exchange(page, {}))))
+                break;
+        if ((error = unread))
             break;
-        error = stop_test();
-        // Half a job is of no use to anybody: the user's stop comes too late.
-        if ((error == FINALIZE_STOPPED || error == FINALIZE_PAUSED) && gives_up_pages_)
-            error = 0;
-        if (error) {
-            clv_log_print(log_, "INFO: Stop pressed at pos %d\n", command.at);
-            break;
+        if (!page.empty() || next.command.word == CMD_SRCID) {
+            page.push_back(std::move(next));
+            continue;
         }
+        if ((error = finish_pages()))
+            break;
+        const finalize_command &command = next.command;
         ended = command.word == CMD_EOF || command.word == CMD_STOP;
-        if (row) {
-            error = perform_one(*row, command);
+        if (next.row || ended) {
+            error = perform_next(next);
         } else if (command.word == LEX_END) {
             errno = 0;
             error = fail(FINALIZE_ERR_PARSE, command, "the command file is not complete");
-        } else if (!ended && command.word != '}') {
+        } else if (command.word != '}') {
             ++unknown_;
             clv_log_print(log_, "ERROR(%d): line %d unexpected token %d >%s<\n", FINALIZE_ERR_PARSE,
                           command.line, command.word, word_.c_str());
         }
     }
+    if (const int failed = finish_pages())
+        error = failed; // it comes before whatever ended the loop
     if (const int unwritten = finish_infos(); !error)
         error = unwritten;
     // What was done before an error or a stop counts.
@@ -271,9 +280,10 @@ int run::perform()
         const std::string what =
             std::string("the results could not be written: ") + strerror(errno) + journal_.failed_copy();
         clv_log_print(log_, "ERROR(%d): %s\n", unsettled, what.c_str());
-        if (control_.explain)
-            control_.explain(what);
+        page_.reason = what;
     }
+    if (control_.explain && !page_.reason.empty())
+        control_.explain(page_.reason);
     if (error || unsettled || errors_)
         journal_.end();
     if (error || unsettled)
@@ -295,6 +305,17 @@ bool run::makes_file(const command_row &row, const finalize_command &command) co
             is_for_user(command.target));
 }
 
+int run::perform_next(step &next)
+{
+    int error = stop_test();
+    // Half a job is of no use to anybody: the user's stop comes too late.
+    if ((error == FINALIZE_STOPPED || error == FINALIZE_PAUSED) && gives_up_pages_)
+        error = 0;
+    if (error)
+        clv_log_print(log_, "INFO: Stop pressed at pos %d\n", next.command.at);
+    return error || !next.row ? error : perform_one(*next.row, next.command);
+}
+
 int run::perform_one(const command_row &row, finalize_command &command)
 {
     const bool is_finished = command.at <= journal_.recorded();
@@ -306,22 +327,23 @@ int run::perform_one(const command_row &row, finalize_command &command)
             head_.active_finalize_programs != 0 || std::ranges::find(TEXTS, row.word) == std::end(TEXTS);
     }
     if (row.when_finished == PAGE_STATE) {
-        command.source = srcid_;
+        command.source = page_.srcid;
         if (command.word == CMD_POSITION) {
             has_pages_ = true;
-            page_state_.clear(); // that of the page before
-            position_ = command.numbers[0];
+            page_.state.clear(); // that of the page before
+            page_.position = command.numbers[0];
             if (!is_finished)
-                clv_log_print(log_, "finalize_exec_position %d\n", position_);
+                clv_log_print(log_, "finalize_exec_position %d\n", page_.position);
         }
         // Few jobs ask for the values of a page, and reading them takes half as long as copying it. What the
         // programs of a page tell of it is read now: the next one may write over it.
         const bool begins = command.word == CMD_POSITION;
-        if (is_finished || (begins && !has_page_commands_)) {
-            page_state_.push_back(command);
+        if (is_finished || !page_.is_asked || (begins && !has_page_commands_)) {
+            page_.state.push_back(command);
             return 0;
         }
-        if (!begins && !clv_exists(gen_path({work_directory(), "info", srcid_ + ".custom-info"}).c_str()))
+        if (!begins &&
+            !clv_exists(gen_path({work_directory(), "info", page_.srcid + ".custom-info"}).c_str()))
             return 0;
         if (int error = load_page())
             return error;
@@ -337,11 +359,11 @@ int run::perform_one(const command_row &row, finalize_command &command)
         journal_.used(command.target);
         return 0;
     }
-    is_failed_ = false;
+    page_.is_failed = false;
     errno = 0;
     if (int error = (this->*row.perform)(command))
         return error;
-    return row.recorded && !is_failed_ ? journal_.done(command.at) : 0;
+    return row.recorded && !page_.is_failed ? journal_.done(command.at) : 0;
 }
 
 // ---- going on where an earlier run was ----
@@ -443,8 +465,7 @@ int run::finish_infos()
     if (infos_.valid() && (infos_failed_ = infos_.get()) != 0) {
         const std::string what = std::string("info files of the pages: ") + strerror(infos_failed_);
         clv_log_print(log_, "ERROR(%d): %s\n", FINALIZE_ERR_WRITE_FILE, what.c_str());
-        if (control_.explain)
-            control_.explain(what);
+        page_.reason = what;
     }
     errno = infos_failed_;
     return infos_failed_ ? FINALIZE_ERR_WRITE_FILE : 0;
@@ -455,7 +476,7 @@ int run::load_page()
 {
     if (int error = start_script())
         return error;
-    for (finalize_command &command : std::exchange(page_state_, {}))
+    for (finalize_command &command : std::exchange(page_.state, {}))
         if (int error = (this->*find_row(command.word)->perform)(command))
             return error;
     return 0;
@@ -566,15 +587,15 @@ int run::set_position(finalize_command &command)
     if (int error = finalize_misc_read_info_and_index_file(script_.get(), job_.job_id.c_str(),
                                                            command.source.c_str(), &log_))
         return error;
-    return run_function("__func_finalize_exec_cmds__", {.image_pos = position_, .images = head_.images});
+    return run_function("__func_finalize_exec_cmds__", {.image_pos = page_.position, .images = head_.images});
 }
 
 int run::set_srcid(finalize_command &command)
 {
-    srcid_ = command.texts[0] == "null" ? "" : command.texts[0];
-    if (srcid_.empty())
+    page_.srcid = command.texts[0] == "null" ? "" : command.texts[0];
+    if (page_.srcid.empty())
         return 0;
-    clv_log_print(log_, "finalize_exec_srcid \"%s\"\n", lex_esc_str(srcid_).c_str());
+    clv_log_print(log_, "finalize_exec_srcid \"%s\"\n", lex_esc_str(page_.srcid).c_str());
     return 0;
 }
 

@@ -10,7 +10,12 @@
 #include "platform/process.h"
 #include "scan/file_list.h"
 
+#include <condition_variable>
+#include <deque>
 #include <future>
+#include <mutex>
+#include <set>
+#include <thread>
 #include <unordered_map>
 
 struct finalize_exec_job {
@@ -21,7 +26,8 @@ struct finalize_exec_job {
 };
 
 // One run of the executor over a command file. finalize_exec_run.cpp has the table of the commands and the
-// loop, the other files of that name what the commands do.
+// loop, finalize_exec_pages.cpp works at several pages at once, and the other files of that name have what
+// the commands do.
 class finalize_exec_run
 {
 public:
@@ -31,7 +37,7 @@ public:
     int stop_test();
     void log_free_space(const char *when);
 
-    int position() const { return position_; }
+    int position() const { return page_.position; }
     finalize_status status() const { return status_; }
     // All is done, and the capture directory is no longer needed; where its logs go.
     bool gives_up_capture() const { return gives_up_capture_; }
@@ -49,13 +55,24 @@ private:
         SKIP,
         IF_MISSING, // done again when its file has gone
     };
+    // What a command means for the pages beside its own.
+    enum beside {
+        ALONE,  // they have ended before it, and begin behind it
+        AMONG,  // they go on
+        IN_TURN // the same, but those before this one need the naming script no more
+    };
     struct command_row {
         finalize_word word;
         const char *arguments; // see finalize_read_arguments
         place source, target;
         finished when_finished;
         bool recorded; // its position
+        beside pages;
         int (finalize_exec_run::*perform)(finalize_command &);
+    };
+    struct step {
+        const command_row *row;
+        finalize_command command;
     };
     static const command_row ROWS[];
     static const command_row *find_row(int word);
@@ -75,10 +92,59 @@ private:
     bool happened_later(const std::string &path, int at) const;
     bool removed_later(const std::string &path, int at) const;
     bool must_run_again(const command_row &row, const finalize_command &command);
+    int perform_next(step &next); // unless the run is to stop
     int perform_one(const command_row &row, finalize_command &command);
     int load_page();
     int finish_infos();
     bool is_info(const std::string &path) const;
+
+    // ---- several pages at once (finalize_exec_pages.cpp) ----
+    // Where the thread that goes through the run is in the job.
+    struct page_at_work;
+    struct current_page {
+        std::string srcid;                     // its file id; empty: none
+        int position = 0;                      // of the page
+        std::vector<finalize_command> state;   // commands that set the page, not yet performed
+        bool is_asked = true;                  // commands yet to come may need what these set
+        bool is_failed = false;                // the current command, and its error was collected
+        const page_at_work *at_work = nullptr; // beside others; null: it is the run's own thread
+        std::string reason;                    // why it failed, for the user
+        std::string log;                       // its lines, when it is worked at beside others
+    };
+    struct page_at_work {
+        std::vector<step> steps;
+        int number = 0;
+        std::set<std::string> touches, makes; // files
+        size_t script_until = 0;              // the steps before this one may use the naming script
+        size_t done = 0;                      // steps
+        int64_t memory = 0;                   // bytes that its programs take
+        int error = 0;
+        bool has_ended = false;
+        current_page page;
+        std::jthread thread;
+    };
+    class others_turn // while a thread waits
+    {
+    public:
+        explicit others_turn(finalize_exec_run &all);
+        ~others_turn();
+        others_turn(const others_turn &) = delete;
+        others_turn &operator=(const others_turn &) = delete;
+
+    private:
+        finalize_exec_run &all_;
+        current_page page_;
+    };
+    void go_on_with(current_page page); // as the thread that has its turn again
+    void wait_until(const std::function<bool()> &holds);
+    int perform_page(std::vector<step> steps);
+    bool may_work_beside(page_at_work &page) const;
+    bool has_room_for(const page_at_work &page) const;
+    void work_at(page_at_work &page);
+    bool has_failed_before(const page_at_work &page) const;
+    void take_ended_pages();
+    void take_first_page();
+    int finish_pages(); // 0, or the error of the first page that failed
 
     // ---- the naming script ----
     int start_script(); // once
@@ -136,7 +202,7 @@ private:
     void forget(const std::vector<std::string> &outputs, int at);
     process_result run_child(const std::vector<std::string> &arguments, const std::string &log_file);
     void log_parameters(const finalize_call &call);
-    int run_program(const finalize_call &call);
+    int run_program(const finalize_call &call, std::string &why);
     int check_outputs(const finalize_call &call);
     void remove_outputs(const finalize_call &call);
     int collect_error(int error, const std::string &text); // 0: the job goes on
@@ -150,12 +216,10 @@ private:
     finalize_head head_;
     std::shared_ptr<file_list> images_;
     std::shared_ptr<name_script> script_; // none for a job that is only deleted
-    std::string srcid_;                   // file id of the current page; empty: none
-    int position_ = 0;                    // of the current page
-    int errors_ = 0;                      // collected
-    std::string word_;                    // the last one read
-    int unknown_ = 0;                     // tokens that are no command; one may have been meant for a page
-    bool is_failed_ = false;              // the current command, and its error was collected
+    current_page page_;
+    int errors_ = 0;   // collected
+    std::string word_; // the last one read
+    int unknown_ = 0;  // tokens that are no command; one may have been meant for a page
     finalize_status status_ = FINALIZE_STATUS_READY;
     std::string logs_to_;
     bool gives_up_capture_ = false;
@@ -168,10 +232,14 @@ private:
 
     std::unordered_map<std::string, event> events_; // the last of each path in the finished part
     bool has_page_commands_ = false;                // in the naming script
-    std::vector<finalize_command> page_state_;      // commands that set the page, not yet performed
     std::vector<std::string> made_again_;
     std::future<int> infos_;    // see finalize_infos.h; gives 0 or the errno
     int infos_failed_ = 0;      // the same, once it is known
     int lost_ = 0;              // finished files that have gone and cannot be made again
     bool is_repeating_ = false; // the next commands may have been performed by the run before
+
+    std::mutex mutex_;                    // whoever holds it goes through the run
+    std::condition_variable_any changed_; // how far the pages at work are
+    int begun_ = 0;                       // pages
+    std::deque<page_at_work> pages_; // at work, in their order; the last member: their threads use the others
 };

@@ -26,8 +26,8 @@ struct finalize_job_request {
     int create_time = 0;
     int asked = 0,
         asked_nanoseconds = 0; // when it was decided what becomes of the files that exist; 0: never
-    // Of a job that is only to be deleted: how often its list had changed by then
-    // (img_list_head::trans_count). -1: unknown.
+    // Of a job that is only to be deleted: how often its pages had changed by then
+    // (img_page_changes). -1: unknown.
     int changes = -1;
     std::string finalize_user, kvn_finalize_user; // of the operating system and of the program
     std::vector<std::string> dst_paths;           // the directories that it writes to

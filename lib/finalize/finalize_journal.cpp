@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <fcntl.h>
 #include <memory>
+#include <set>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
@@ -44,6 +45,11 @@ std::timespec file_time()
     std::timespec now;
     clock_gettime(CLOCK_REALTIME_COARSE, &now);
     return now;
+}
+
+bool is_before(const std::timespec &a, const std::timespec &b)
+{
+    return std::pair(a.tv_sec, a.tv_nsec) < std::pair(b.tv_sec, b.tv_nsec);
 }
 
 } // namespace
@@ -112,7 +118,7 @@ bool finalize_journal::is_appended(int file, std::string_view text)
 
 void finalize_journal::end()
 {
-    if (!failed_) // without it, the next run looks twice
+    if (!failed_ && done_ <= recorded_) // without it, the next run looks twice
         descriptor(
             open(finalize_settled_file(command_file_.c_str()).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666));
 }
@@ -130,6 +136,16 @@ int finalize_journal::begin(kind next, const std::vector<std::string> &outputs)
     if (int error = ends || writes_over(outputs) ? settle() : 0)
         return error;
     kind_ = next;
+    return 0;
+}
+
+int finalize_journal::begin_beside(const std::vector<std::string> &files)
+{
+    const bool ends = failed_ || (kind_ != NONE && kind_ != CREATE) ||
+                      std::ranges::any_of(files, [this](const std::string &file) { return awaits(file); });
+    if (int error = ends ? settle() : 0)
+        return error;
+    kind_ = CREATE;
     return 0;
 }
 
@@ -160,25 +176,26 @@ void finalize_journal::made(const std::string &path)
     made_.push_back(path);
 }
 
-void finalize_journal::changed_around(const std::string &path)
+void finalize_journal::changed_around(const std::string &path, std::timespec since)
 {
     made(path);
-    around_.insert(directory_of(path));
+    std::timespec &first = around_.try_emplace(directory_of(path), since).first->second;
+    if (is_before(since, first))
+        first = since;
 }
 
-void finalize_journal::find_new_files(const std::string &directory)
+void finalize_journal::find_new_files(const std::string &directory, std::timespec since)
 {
     for (const std::string &name : dir_list(directory.c_str())) {
         const std::string path = gen_path({directory, name});
         struct stat status;
         if (lstat(path.c_str(), &status) != 0 || !(clv_access(path.c_str()) & CLV_READ) ||
-            std::pair(status.st_ctim.tv_sec, status.st_ctim.tv_nsec) <
-                std::pair(group_began_.tv_sec, group_began_.tv_nsec))
+            is_before(status.st_ctim, since))
             continue;
         if (S_ISREG(status.st_mode))
             changed_.push_back(path);
         else if (S_ISDIR(status.st_mode))
-            find_new_files(path);
+            find_new_files(path, since);
     }
 }
 
@@ -320,8 +337,8 @@ int finalize_journal::end_group()
         return FINALIZE_ERR_COPY;
     for (const waiting &entry : waiting_)
         changed_.push_back(entry.file);
-    for (const std::string &directory : std::exchange(around_, {}))
-        find_new_files(directory);
+    for (const auto &[directory, since] : std::exchange(around_, {}))
+        find_new_files(directory, since);
     if (!sync_files(changed_))
         return kind_ == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
     changed_.clear();
@@ -333,10 +350,10 @@ int finalize_journal::end_group()
     if (int error = waiting_.empty() ? 0 : give_names())
         return error;
     kind_ = NONE;
-    if (done_ > recorded_) {
-        if (int error = finalize_write_pos(command_file_.c_str(), done_))
+    if (const int counts = held_ ? std::min(done_, held_ - 1) : done_; counts > recorded_) {
+        if (int error = finalize_write_pos(command_file_.c_str(), counts))
             return error;
-        recorded_ = done_;
+        recorded_ = counts;
     }
     if (!appended_.empty())
         unlink(finalize_append_file(command_file_.c_str()).c_str());

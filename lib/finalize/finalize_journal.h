@@ -5,7 +5,7 @@
 
 #include <chrono>
 #include <ctime>
-#include <set>
+#include <map>
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -48,8 +48,10 @@ public:
     void changed(const std::string &path);
     // The command has made this file for the job.
     void made(const std::string &path);
-    // A program was to write this file. It may have written more: what is new beside it counts too.
-    void changed_around(const std::string &path);
+    // A program was to write this file. It may have written more: what is new beside it since the program
+    // began counts too.
+    void changed_around(const std::string &path, std::timespec since);
+    std::timespec group_began() const { return group_began_; }
     // The command has read, or may have read, this file.
     void used(const std::string &path) { used_.insert(path); }
 
@@ -65,6 +67,12 @@ public:
 
     int done(int position); // the command is complete
     int settle();           // ends the group; once that has failed, every call gives the same error
+
+    // While several pages are worked at at once, `position` begins the first of them: whatever was done from
+    // there on will run again. 0: it counts.
+    void hold(int position) { held_ = position; }
+    // Instead of `begin`, before and behind a program that runs beside others and touches only these files.
+    int begin_beside(const std::vector<std::string> &files);
 
     const std::string &failed_copy() const { return copies_.failed(); }
 
@@ -90,7 +98,7 @@ private:
     int begin_file(kind next, const std::string &from, const std::string &to);
     int write_copy(const kvn_copy &page, bool then_remove);
     void wait_with(const kvn_copy &page, const std::string &copy, bool then_remove);
-    void find_new_files(const std::string &directory);
+    void find_new_files(const std::string &directory, std::timespec since);
     bool is_appended(int file, std::string_view text);
     int end_group();
     int give_names();
@@ -100,12 +108,13 @@ private:
     const std::string temporary_end_; // the same in every run of the job, and never another job's
     const finalize_job_request job_;
     bool resumed_ = false, in_doubt_ = false;
-    int recorded_ = 0, done_ = 0;
+    int recorded_ = 0, done_ = 0, held_ = 0;
     int failed_ = 0; // the error that ended the journal: what was not recorded by then will run again
     int reason_ = 0; // its errno
     kind kind_ = NONE;
     std::vector<std::string> changed_, made_;
-    std::set<std::string> around_;   // directories that programs have written into
+    std::map<std::string, std::timespec>
+        around_;                     // directories that programs have written into, and since when
     std::timespec group_began_ = {}; // by the clock of the files
     std::vector<waiting> waiting_;
     finalize_copies copies_;

@@ -7,6 +7,7 @@
 #include "foundation/name_table.h"
 #include "image/img_type.h"
 #include "image/tiff_rows.h"
+#include "imgmng/img_page.h"
 #include "naming/name_image_info.h"
 #include "naming/name_script.h"
 #include "naming/name_sym_cfg.h"
@@ -122,6 +123,7 @@ finalize_pages finalize_select_pages(const std::string &capture_path, int images
     file_list_begin(*list);
     auto list_head = img_list_record<img_list_head>(file_list_get_head_data(*from));
     list_head.flags |= FINALIZE_RUNNING;
+    list_head.trans_count = img_page_changes(capture_path, list_head); // until now
     file_list_set_head_data(*list, img_list_data(list_head));
     const int walked = file_list_foreach(*from, 0, [&](int, const std::string &data) {
         auto entry = img_list_record<img_list_entry>(data);
@@ -134,6 +136,15 @@ finalize_pages finalize_select_pages(const std::string &capture_path, int images
     if (walked == 0 && file_list_commit(*list) != FILE_LIST_UNWRITTEN)
         pages.list = list;
     return pages;
+}
+
+bool finalize_has_pages(const std::string &capture_path, int images)
+{
+    const auto list = file_list_open(kvn_gen_file_list_path(capture_path.c_str()).c_str());
+    return !list || file_list_foreach(*list, 0, [images](int, const std::string &data) {
+                        auto entry = img_list_record<img_list_entry>(data);
+                        return select_page(entry, images) && !(entry.flags & PLACEHOLDER_PRESENT) ? 1 : 0;
+                    }) != 0;
 }
 
 void img_mng_set_scan_counter_vars(const img_list_head &head, name_script &script)

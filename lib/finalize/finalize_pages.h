@@ -21,6 +21,8 @@ struct finalize_pages {
     int present = 0; // that have an image
 };
 finalize_pages finalize_select_pages(const std::string &capture_path, int images);
+// Whether there is anything to make files of. True, too, when the list cannot be read.
+bool finalize_has_pages(const std::string &capture_path, int images);
 
 // The counters in the list's head, as variables. (The image manager shows the same.)
 void img_mng_set_scan_counter_vars(const img_list_head &head, name_script &script);

@@ -17,6 +17,13 @@ lang_table &used_table()
     return table;
 }
 
+// What the texts in the programs are called in English: many are older than their words.
+lang_table &english_table()
+{
+    static lang_table table;
+    return table;
+}
+
 std::vector<lang_symbol> &system_symbols()
 {
     static std::vector<lang_symbol> symbols = {{"PERCENT", "%"}};
@@ -72,7 +79,12 @@ bool is_symbol_name(std::string_view name)
 
 const char *lang_get_string(const char *group, const char *text, std::source_location caller)
 {
-    return lang_get_str(used_table(), group, text, caller);
+    const lang_table &used = used_table(), &english = english_table();
+    if (const lang_entry *entry = used.find(group, text); entry && !entry->is_default && !entry->text.empty())
+        return entry->text.c_str();
+    if (const lang_entry *entry = english.find(group, text); entry && !entry->text.empty())
+        return entry->text.c_str();
+    return used.language == english.language ? text : lang_get_str(used, group, text, caller);
 }
 
 const char *lang_get_string_fmt(const char *group, const char *text, std::source_location caller)
@@ -91,6 +103,8 @@ bool lang_check_string(const char *group, const char *text)
 }
 
 int lang_load_file(const char *path) { return used_table().load(path); }
+
+int lang_load_english(const char *path) { return english_table().load(path); }
 
 void lang_sym_system_set(const char *name, const char *value)
 {

@@ -6,7 +6,7 @@
 
 // Every text that a user sees goes through here. The English text is the key, the group names the area
 // of the program ("status", "job", "finalize"); both are written as literals at the call, so that they
-// can be collected from the sources. Without a translation the English text itself comes back.
+// can be collected from the sources. Without a translation it comes back in English.
 // The result belongs to the language table and lives as long as it does.
 const char *lang_get_string(const char *group, const char *text,
                             std::source_location caller = std::source_location::current());
@@ -30,6 +30,8 @@ bool lang_check_string(const char *group, const char *text);
 // From a .lang file, or from all of a directory. 0; 1 no path given; -1 nothing could be read, and every
 // text is English.
 int lang_load_file(const char *path);
+// The same for the better English words, which appear wherever the language in use has no text.
+int lang_load_english(const char *path);
 
 // ---- symbols: "%KVN_VERSION%" in a translation stands for a value ----
 

@@ -260,6 +260,7 @@ struct clv_log {
     unsigned flags;
     std::string path;
     FILE *file;
+    std::string *collected = nullptr; // instead of the file
 
     clv_log(unsigned log_flags, const char *log_path, FILE *opened)
         : flags(log_flags), path(log_path), file(opened)
@@ -268,6 +269,14 @@ struct clv_log {
     ~clv_log() { fclose(file); }
     clv_log(const clv_log &) = delete;
     clv_log &operator=(const clv_log &) = delete;
+
+    void write(const std::string &text)
+    {
+        if (collected)
+            *collected += text;
+        else
+            put(file, text);
+    }
 };
 
 std::shared_ptr<clv_log> clv_log_open(const char *path, const char *version, unsigned flags)
@@ -290,10 +299,12 @@ void clv_log_print(clv_log &log, const char *format, ...)
         text = thread_text() + text;
     if (log.flags & CLV_LOG_TIME)
         text = clock_text(now()) + " " + text;
-    put(log.file, text);
+    log.write(text);
 }
 
 void clv_log_puts(clv_log &log, const char *text)
 {
-    put(log.file, log.flags & CLV_LOG_THREAD ? thread_text() + text : text);
+    log.write(log.flags & CLV_LOG_THREAD ? thread_text() + text : text);
 }
+
+void clv_log_collect(clv_log &log, std::string *text) { log.collected = text; }

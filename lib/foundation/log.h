@@ -60,3 +60,5 @@ struct clv_log;
 std::shared_ptr<clv_log> clv_log_open(const char *path, const char *version, unsigned flags); // null: failed
 [[gnu::format(printf, 2, 3)]] void clv_log_print(clv_log &log, const char *format, ...);
 void clv_log_puts(clv_log &log, const char *text);
+// What is logged from now on goes to the end of `text`. Null: into the file again.
+void clv_log_collect(clv_log &log, std::string *text);

@@ -37,6 +37,7 @@ struct clv_signal_hotkey {
     hotkey_composer composer;
     std::vector<hotkey_view_name> views;
     std::string view = "default"; // the one edited
+    std::string loaded;           // the text of the file that is edited
     std::string copy_of;          // what it begins with, as long as it is not saved; empty: it is there
     size_t set = 0;               // its tree, in hotkey_page_sets
     std::string signals_path;
@@ -227,6 +228,7 @@ void clv_signal_hotkey::reload_view()
 
 void clv_signal_hotkey::load()
 {
+    loaded = hotkey_view_text(shown(), page_set());
     std::vector<hotkey_src> others;
     for (const hotkey_page_set &one : hotkey_page_sets())
         if (&one != &page_set())
@@ -245,6 +247,12 @@ void clv_signal_hotkey::load()
 // A menu of the user's own takes the place of the main menu, which is the way to this editor.
 bool clv_signal_hotkey::may_save(const hotkey_src &src) const
 {
+    if (copy_of.empty() && hotkey_view_text(view, page_set()) != loaded &&
+        clv_status_yes_no(self, icon_get("dlg_warning"),
+                          lang_get_string("hotkey-editor",
+                                          "Somebody else has changed these buttons since they were opened "
+                                          "here. Save yours in their place?")) != ANSWER_YES)
+        return false;
     const auto opens_editor = [](const hotkey_cmd &one) { return one.command == "signal-sidebar-edit"; };
     for (const hotkey_page &page : src.pages)
         for (const hotkey_button &button : page.buttons)
@@ -278,6 +286,7 @@ bool clv_signal_hotkey::save()
     clv_dialog_set_changed(self, false);
     activate_view(); // it may have been made just now, also in place of a shipped one
     tell_others();
+    loaded = hotkey_view_text(view, page_set());
     clv_dialog_set_status_line(self, LINE_READY, lang_get_string("hotkey-editor", "Saved"));
     return true;
 }

@@ -41,6 +41,11 @@ std::optional<hotkey_src> hotkey_view_load(const std::string &view, const hotkey
     return clv_hotkey_list_load(source_of(view, set).c_str());
 }
 
+std::string hotkey_view_text(const std::string &view, const hotkey_page_set &set)
+{
+    return clv_read_file(source_of(view, set).c_str()).value_or("");
+}
+
 int hotkey_view_save(const std::string &view, const hotkey_page_set &set, const hotkey_src &src)
 {
     const std::string folder = own_folder(view), source = folder + "/scripte-src/" + set.name + ".hotkey-src",

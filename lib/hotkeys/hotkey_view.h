@@ -20,6 +20,7 @@ std::span<const hotkey_page_set> hotkey_page_sets();
 
 // As clv_hotkey_list_load.
 std::optional<hotkey_src> hotkey_view_load(const std::string &view, const hotkey_page_set &set);
+std::string hotkey_view_text(const std::string &view, const hotkey_page_set &set); // of the same file
 // The tree, its layout script, and the hotkeys of all trees of the view; "signal-kvn-load-user-view" then
 // shows them. Not 0: something could not be written or read, and errno may tell why.
 int hotkey_view_save(const std::string &view, const hotkey_page_set &set, const hotkey_src &src);

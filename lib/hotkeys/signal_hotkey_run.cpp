@@ -26,7 +26,7 @@ void do_step(const cmd &step)
 {
     const char *argument = step.argument.empty() ? nullptr : step.argument.c_str();
     if (step.cmd == cmd::SIGNAL)
-        signal_hook_send(step.text.c_str(), argument, SIGNAL_FROM_OUTSIDE);
+        signal_hook_send(step.text.c_str(), argument, SIGNAL_FROM_HOTKEY);
     else if (ask_pause)
         ask_pause(argument);
 }
@@ -68,6 +68,7 @@ public:
 private:
     const signal_hotkey_ptr program_;
     const std::stop_token stop_;
+    const std::shared_ptr<program_life> life_ = std::make_shared<program_life>();
     std::vector<int> rounds_;  // how often each UNTIL was reached
     std::vector<size_t> open_; // the catches of the blocks it is in
     bool broken_ = false;
@@ -96,7 +97,10 @@ private:
         switch (now.cmd) {
         case cmd::SIGNAL:
         case cmd::PAUSE: {
-            const auto step = [program = program_, pc] { do_step(program->cmds[pc]); };
+            const auto step = [program = program_, life = life_, pc] {
+                const program_turn turn(life);
+                do_step(program->cmds[pc]);
+            };
             gui_ask(step, handler_ ? std::stop_token() : stop_);
             break;
         }

@@ -96,7 +96,11 @@ std::string clv_img_mng_get_next_user_name(GtkWidget *manager, const img_place &
     return self.names->user_name_copy() ? img_page_next_user_name(*self.store, place.mode, place.slot) : "";
 }
 
-void clv_img_mng_expect_page(GtkWidget *manager) { manager_of(manager).catch_up(activity_program()); }
+void clv_img_mng_expect_page(GtkWidget *manager)
+{
+    manager_of(manager).empty.clear();
+    manager_of(manager).catch_up(activity_program());
+}
 
 bool clv_img_mng_busy(GtkWidget *manager) { return manager_of(manager).activity() != 0; }
 

@@ -69,7 +69,7 @@ bool clv_img_mng::remove(bool ask)
     if (img_mng_del(store, page.slot) != 0) {
         refresh();
         tell_error(lang_get_string("img_mng", "Error delete image. Check access rights."));
-        return true;
+        return false;
     }
     told_missing.erase(page.slot);
     kvn_script_signal_send("signal-intern-img-mng-changed",
@@ -163,7 +163,7 @@ void clv_img_mng::mark_pages(int first, int last, bool on)
 int clv_img_mng::take_back(bool all)
 {
     if (!store || !current().slot)
-        return 0;
+        return 1;
     const int slot = current().slot;
     store_edits();
     if ((all && img_mng_purge_version_files(store, slot) != 0) ||
@@ -176,7 +176,7 @@ int clv_img_mng::take_back(bool all)
 int clv_img_mng::purge_versions()
 {
     if (!store || !current().slot)
-        return 0;
+        return 1;
     store_edits();
     const int error = img_mng_purge_version_files(store, current().slot);
     refresh();
@@ -259,7 +259,7 @@ void clv_img_mng::end_rescan()
 int clv_img_mng::duplicate()
 {
     if (!store || !current().slot)
-        return 0;
+        return 1;
     store_edits();
     start([slot = current().slot](const std::shared_ptr<img_store> &job,
                                   const std::stop_token &stop) { return img_duplicate(job, slot, stop); },

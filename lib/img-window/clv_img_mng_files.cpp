@@ -31,24 +31,37 @@ std::string ending_of(const std::string &file)
 
 } // namespace
 
-int clv_img_mng::import_files(std::vector<std::string> files, img_place to, bool move)
+int clv_img_mng::import_files(std::vector<std::string> files, img_place to, bool move, import_end ended)
 {
-    if (!store || files.empty() || !ask_place(to) || refuses())
-        return 0;
-    import_files(
-        {.files = std::move(files), .mode = to.mode, .slot = to.slot, .before = to.before, .move = move});
+    if (!store || files.empty())
+        return 1;
+    if (!ask_place(to))
+        return SIGNAL_GIVEN_UP;
+    if (refuses())
+        return 1;
+    import_files({.files = std::move(files),
+                  .mode = to.mode,
+                  .slot = to.slot,
+                  .before = to.before,
+                  .move = move},
+                 {}, ended);
     return 0;
 }
 
 void clv_img_mng::import_files(const img_import_job &work,
-                               const std::vector<img_import_failure> &failed_before)
+                               const std::vector<img_import_failure> &failed_before, const import_end &ended)
 {
     store_edits();
     start([work](const std::shared_ptr<img_store> &job,
                  const std::stop_token &stop) { return img_import(job, work, stop); },
-          [this, work, failed_before](img_import_result result) {
+          [this, work, failed_before, ended](img_import_result result) {
+              const bool is_whole = result.failed.empty() && !work_stop.stop_requested();
               result.failed.insert(result.failed.begin(), failed_before.begin(), failed_before.end());
-              if (!(result.is_unsupported && import_behind(work, result)) && !is_gone(self))
+              if (result.is_unsupported && import_behind(work, result, ended))
+                  return;
+              if (ended)
+                  ended(is_whole && failed_before.empty());
+              if (!is_gone(self))
                   tell_left_out(result.failed);
           });
 }
@@ -69,7 +82,7 @@ void clv_img_mng::tell_left_out(const std::vector<img_import_failure> &files) co
 }
 
 // The user may leave out a picture that nobody here can read. False: the import is over.
-bool clv_img_mng::import_behind(img_import_job work, const img_import_result &result)
+bool clv_img_mng::import_behind(img_import_job work, const img_import_result &result, const import_end &ended)
 {
     const std::shared_ptr<img_store> job = store;
     const std::string question =
@@ -83,7 +96,7 @@ bool clv_img_mng::import_behind(img_import_job work, const img_import_result &re
         work.slot = work.mode == PUT_REPLACE ? file_list_next(*store->list, result.last) : result.last;
         work.before = false;
     }
-    import_files(work, result.failed);
+    import_files(work, result.failed, ended);
     return true;
 }
 
@@ -101,8 +114,10 @@ int clv_img_mng::choose_import()
         self, lang_get_string("import-images", "Import Images"), KVN_ENV.path_my_pictures.c_str(),
         {{lang_get_string("view", "All image files"),
           "*.tif;*.tiff;*.jpg;*.jpeg;*.png;*.bmp;*.pnm;*.pbm;*.pgm;*.ppm;*.zip"}});
-    if (files.empty() || store != job || refuses())
-        return 0;
+    if (files.empty())
+        return SIGNAL_GIVEN_UP;
+    if (store != job || refuses())
+        return 1;
     return import_files(std::move(files), place());
 }
 
@@ -135,13 +150,13 @@ int clv_img_mng::view_outside()
     const img_shown &page = current();
     const std::string &file = page.file_for_others();
     if (file.empty() || !clv_exists(file.c_str()))
-        return tell_info(lang_get_string("img_mng", "No image available"));
+        return tell_info(lang_get_string("img_mng", "No image available")), 1;
     static const working_folder own("external-viewer");
     const std::string ending = ending_of(file),
                       copy = gen_path({own.path(), "page" + (ending.empty() ? "" : '.' + ending)});
     clv_unlink(copy.c_str());
     if (clv_copy_file(file.c_str(), copy.c_str()) != 0)
-        return tell_error(lang_get_string("img_mng", "Error copy image file"));
+        return tell_error(lang_get_string("img_mng", "Error copy image file")), 1;
     const std::string viewer = clv_str_trim(kvn_env_get("USER_IMAGE_VIEWER"));
     const int error = viewer.empty() ? open_document(copy.c_str()) : process_start({viewer, copy});
     if (error)
@@ -158,7 +173,7 @@ int clv_img_mng::save_image()
     if (file.empty()) {
         LogPrint(LOG_TIME, "img_mng_save_cb: no image present -> return\n");
         clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: no image present"));
-        return 0;
+        return 1;
     }
     // A name may say folders, too; the file has the page's own.
     std::string name = clv_split_path_file(page.name.name).file;
@@ -169,12 +184,13 @@ int clv_img_mng::save_image()
         self, lang_get_string("toolbar 0", "Save Image As"), kvn_env_get("MY_PICTURES_PATH").c_str(),
         name.c_str(), {{lang_get_string("img_mng", "All files(*.*)"), "*"}}, ending.c_str());
     if (to.empty())
-        return 0;
+        return SIGNAL_GIVEN_UP;
     kvn_env_set(SYM_PATH, "MY_PICTURES_PATH", clv_split_path_file(to).directory.c_str());
     if (clv_copy_file(file.c_str(), to.c_str()) != 0) {
         LogPrint(LOG_TIME, "img_mng_save_cb: ERROR copy image\n");
         if (!is_gone(self))
             clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: copy image"));
+        return 1;
     }
     return 0;
 }
@@ -193,7 +209,9 @@ int clv_img_mng::save_package()
     const std::string to = file_sel_write(
         self, lang_get_string("toolbar 0", "Save Image As"), kvn_env_get("MY_PICTURES_PATH").c_str(),
         name.c_str(), {{lang_get_string("img_mng", "Image zip file(*.img.zip)"), "*.img.zip"}});
-    if (to.empty() || img_package_write(*job, page.slot, to) == 0)
+    if (to.empty())
+        return SIGNAL_GIVEN_UP;
+    if (img_package_write(*job, page.slot, to) == 0)
         return 0;
     if (!is_gone(self))
         tell_error(
@@ -210,7 +228,7 @@ int clv_img_mng::print()
     if (page.image.path.empty())
         return clv_status_msg(self, icon_get("dlg_error"),
                               lang_get_string("img_mng", "ERROR: no image present")),
-               0;
+               1;
     asks = true;
     print_page(self, page.image.path, page.name.name,
                [tell = unless_gone(self, [this](const std::string &error) { tell_error(error.c_str()); })](

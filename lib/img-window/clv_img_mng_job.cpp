@@ -135,6 +135,8 @@ void clv_img_mng::close_job()
     missing = 0;
     told_missing.clear();
     told_fields.clear();
+    told_given_up = false;
+    empty.clear();
     index_changed = read_position = 0;
     where = std::make_shared<img_current>(nullptr);
     awaited.clear();
@@ -257,10 +259,13 @@ void clv_img_mng::check_files()
 // Opening a job goes on beside the search for its files, and ends with "Ready".
 int clv_img_mng::remind() const
 {
-    return missing ? tell(clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"), missing)
-                              .c_str(),
-                          CLV_STATUS_DISPLAY | CLV_STATUS_WARNING)
-                   : 0;
+    std::string text =
+        missing ? clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"), missing) : "";
+    if (const std::string pages = store ? positions_of(empty) : ""; !pages.empty())
+        text +=
+            (text.empty() ? "" : "  ·  ") +
+            (lang_get_string("img_mng", "A bar code or text was not found on these pages:") + (' ' + pages));
+    return text.empty() ? 0 : tell(text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
 }
 
 // As they are now: some may have been scanned again, and other pages have come or gone.

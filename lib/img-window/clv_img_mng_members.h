@@ -4,13 +4,13 @@
 #include "foundation/clv_dir.h"
 #include "foundation/lang.h"
 #include "img-window/clv_img_mng.h"
-#include "imgmng/after_scan.h"
 #include "imgmng/img_current.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_names.h"
 #include "imgmng/img_shown.h"
 #include "imgmng/img_transaction.h"
 #include "imgmng/img_zones.h"
+#include "pages/page_zones.h"
 #include "parameters/drx_par.h"
 #include "platform/worker.h"
 #include "script/signal_command.h"
@@ -66,7 +66,7 @@ struct clv_img_mng : status_teller {
     void load_list();
     void check_files();
     void show_checking(bool on);
-    int remind() const; // of missing files
+    int remind() const; // of missing files and empty zones
     void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
     void tell_place() const { g_signal_emit_by_name(self, "put-place-changed"); }
@@ -121,9 +121,13 @@ struct clv_img_mng : status_teller {
     int rescan_error = 0; // of the last time, as virtual_rescan_error
     void begin_rescan();
     void end_rescan();
-    int import_files(std::vector<std::string> files, img_place to, bool move = false);
-    void import_files(const img_import_job &work, const std::vector<img_import_failure> &failed_before = {});
-    bool import_behind(img_import_job work, const img_import_result &result);
+    // What has started tells whoever asked for it whether all files have become pages.
+    using import_end = std::function<void(bool is_whole)>;
+    int import_files(std::vector<std::string> files, img_place to, bool move = false,
+                     import_end ended = {});
+    void import_files(const img_import_job &work, const std::vector<img_import_failure> &failed_before,
+                      const import_end &ended);
+    bool import_behind(img_import_job work, const img_import_result &result, const import_end &ended);
     void tell_left_out(const std::vector<img_import_failure> &files) const;
     int choose_import();
     void drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time);
@@ -139,19 +143,16 @@ struct clv_img_mng : status_teller {
     bool set_mode(int mode);
     int toggle_mode(int mode);
     void show_modes() const;
-    struct read_page {
-        int slot = 0, since = 0; // as img_unread has it
-        std::vector<after_scan_zone> zones = {};
-    };
     void find_unread();
     bool await_page(int slot);
     void take_mask(int slot);
     void read_zones();
     void write_forms_of(int slot);
-    void store_read(const read_page &page);
+    void store_read(const page_zones &page);
     void store_zones(int slot, const std::vector<after_scan_zone> &read);
-    void tell_failed(const std::vector<after_scan_zone> &read) const;
+    void tell_zones(const std::vector<after_scan_zone> &read, int slot);
     void tell_unread() const;
+    std::string positions_of(const std::set<int> &slots) const; // as people write them: "3, 5-7"
     void clear_unread();
     void give_up_unread();
     int begin();
@@ -195,6 +196,7 @@ struct clv_img_mng : status_teller {
     int found = 0;                             // where scripts are that go through all images
     std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
     bool puts_before = false;                  // its first page goes before the current one
+    int produced = 0;                          // how often one has begun
     running producing;                         // as long as they do
     guint key_snooper = 0;
     guint store_timer = 0, follow_timer = 0, list_idle = 0;
@@ -208,6 +210,8 @@ struct clv_img_mng : status_teller {
     bool knows_unread = false;        // no others are unread
     int read_position = 0;            // of the last one that was read
     bool is_finishing = false;        // the job is being left
+    bool told_given_up = false;       // that its job takes nothing more
+    std::set<int> empty;              // in a zone of which nothing was found, since the last scan began
     std::string told_form;            // what is wrong with the form for index values
 
     std::stop_source work_stop;
@@ -219,6 +223,7 @@ void clv_img_mng::start(Work work, Show show)
 {
     work_stop = {}; // a stop before it was not meant for it
     missing = 0;
+    empty.clear();
     tell_working(lang_get_string("scan_status", "Working"));
     const auto at_work = std::make_shared<running>(ACTIVE_PAGES, store->paths.capture);
     tasks.run([work = std::move(work), job = store, stop = work_stop.get_token(),

@@ -6,6 +6,7 @@
 #include "platform/stop.h"
 #include "script/clv_status_signal.h"
 #include "script/elements.h"
+#include "script/signal_program.h"
 
 // Pages that scripts, other programs and the scanner of a layout put here, a signal for each step.
 
@@ -22,9 +23,16 @@ int clv_img_mng::begin()
     store_edits();
     producer = img_transaction::begin(store, wanted.mode, wanted.slot);
     puts_before = wanted.before;
-    if (producer)
-        producing = running(ACTIVE_PUTTING, store->paths.capture);
-    return producer ? 0 : 1;
+    if (!producer)
+        return 1;
+    producing = running(ACTIVE_PUTTING, store->paths.capture);
+    const int number = ++produced;
+    if (const auto program = program_now()) // which may fail before its commit
+        program->at_end(unless_gone(self, [this, number] {
+            if (producer && produced == number)
+                end(false);
+        }));
+    return 0;
 }
 
 int clv_img_mng::end(bool commit)

@@ -135,6 +135,11 @@ void clv_img_mng::key_pressed(GdkWindow *window)
         return;
     where->work(IS_AT_WORK);
     store_soon();
+    if (store && !told_given_up && store->is_given_up()) {
+        told_given_up = true;
+        tell_soon(lang_get_string("img_mng", "Another program has finalized and deleted this job. What is "
+                                             "typed here now is not stored any more."));
+    }
 }
 
 // Names and texts are stored soon after the last key: a power failure takes no more than a word.

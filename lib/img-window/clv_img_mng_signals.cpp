@@ -38,7 +38,6 @@ struct search_row {
     img_search_kind kind;
     img_search_way way;
     const char *none; // for the user; null: nothing
-    int result = 0;   // when there is none
 };
 
 const std::vector<search_row> &searches()
@@ -52,7 +51,7 @@ const std::vector<search_row> &searches()
         {"signal-img-mng-goto-next-marked-image", SEARCH_MARKED, GO_NEXT,
          lang_get_string("img_mng", "No more marked images present")},
         {"signal-img-mng-goto-first-placeholder", SEARCH_PLACE_HOLDER, GO_FIRST,
-         lang_get_string("img_mng", "No placeholder present"), 1},
+         lang_get_string("img_mng", "No placeholder present")},
         {"signal-img-mng-goto-next-placeholder", SEARCH_PLACE_HOLDER, GO_NEXT,
          lang_get_string("img_mng", "No more placeholder present")},
         {"signal-img-mng-goto-first-message", SEARCH_MESSAGE, GO_FIRST,
@@ -194,7 +193,7 @@ int go_to_image(clv_img_mng &self, const script_signal_call &call)
             clv_hotkey_misc_get_integer(self.self, lang_get_string("hotkey", "Please enter image position"),
                                         1, self.count(), self.position)
                 .value_or(0);
-    return wanted > 0 && !self.leaf(wanted);
+    return wanted > 0 ? int{!self.leaf(wanted)} : SIGNAL_GIVEN_UP;
 }
 
 int move_list(clv_img_mng &self, const script_signal_call &call)
@@ -248,6 +247,9 @@ std::vector<signal_command> clv_img_mng::commands()
     const auto set_tool = [this](call now) {
         GtkWidget *const view = current_view();
         return view ? clv_view_cmd_do_msg(view, now.message) : 0;
+    };
+    const auto mark = [this](bool on) {
+        return [this, on] { return mark_page(current(), on, false), !current().slot; };
     };
     std::vector<signal_command> all = {
         // the job
@@ -330,8 +332,8 @@ std::vector<signal_command> clv_img_mng::commands()
         {"signal-img-mng-debug", [this](call now) { return debug(*this, now); }},
 
         // marks
-        {"signal-img-mng-mark-image", ACTIVE_SCAN, [this] { mark_page(current(), true, false); }},
-        {"signal-img-mng-unmark-image", ACTIVE_SCAN, [this] { mark_page(current(), false, false); }},
+        {"signal-img-mng-mark-image", ACTIVE_SCAN, mark(true)},
+        {"signal-img-mng-unmark-image", ACTIVE_SCAN, mark(false)},
         {"signal-img-mng-mark-all-images",
          [this] {
              if (store)
@@ -418,7 +420,7 @@ std::vector<signal_command> clv_img_mng::commands()
                      *now.result = std::to_string(found_at);
                  if (!found_at && row.none)
                      tell_info(row.none);
-                 return found_at ? 0 : row.result;
+                 return !found_at;
              }});
     all.push_back({"signal-img-mng-view-fullscreen", [this] {
                        GtkWidget *const view = current_view();

@@ -1,63 +1,23 @@
 #include "img-window/clv_img_mng_members.h"
 
-#include "foundation/clv_file.h"
-#include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
-#include "image/clv_img_check.h"
 #include "img-window/clv_img_view.h"
 #include "pages/clv_img_cmd.h"
 #include "view/clv_view.h"
-#include "view/tool.h"
-
-#include <thread>
 
 // Bar codes and texts that are read from new pages, for their index values. Some pages are read at a time;
 // later ones go on from earlier ones, so what was found is stored in the order of the pages.
 
-namespace
-{
+// ---- which pages ----
 
-// The zones of a mask, as they lie on this page.
-tool_parlist zones_on(const std::string &mask, const std::string &image)
+std::string clv_img_mng::positions_of(const std::set<int> &slots) const
 {
-    const clv_img_header header = clv_img_check_get_wh(image.c_str());
-    const view_size size = {header.width, header.height};
-    tool_root tools;
-    tool_root_set_space(tools, {.full = size, .shown = size}, true);
-    tools.has_picture = size.width > 0;
-    tool_set_save_str(tools, mask.c_str(), true);
-    return tool_gen_parlist(tools, {.flags = TOOL_PARLIST_FLAG_AFTER_SCAN});
-}
-
-// From the page as it was scanned, on which they lie, whatever becomes of it meanwhile.
-clv_img_mng::read_page read_zones_of(const img_store &job, int slot, const std::stop_token &stop)
-{
-    clv_img_mng::read_page page = {slot, img_zones_unread(job, slot).since, {}};
-    for (int version = -1; page.since && version != job.entry(slot).version && !stop.stop_requested();) {
-        const img_list_entry entry = job.entry(slot);
-        version = entry.version;
-        const std::string mask = entry.flags & PLACEHOLDER_PRESENT ? "" : img_page_get_mask(job, slot, 0),
-                          image = job.paths.file(IMAGE_FILE, img_page_id(slot, entry), version ? 0 : -1);
-        const tool_parlist zones = mask.empty() ? tool_parlist() : zones_on(mask, image);
-        page.zones = zones.empty() ? std::vector<after_scan_zone>() : after_scan_read(image, zones, stop);
-    }
-    return page;
-}
-
-std::vector<clv_img_mng::read_page> read_pages(const img_store &job, const std::vector<int> &slots,
-                                               const std::stop_token &stop)
-{
-    std::vector<clv_img_mng::read_page> pages(slots.size());
-    std::vector<std::jthread> threads; // their end is waited for
-    for (size_t i = 0; i < slots.size(); ++i)
-        threads.emplace_back([&, i] { pages[i] = read_zones_of(job, slots[i], stop); });
-    threads.clear();
-    return pages;
-}
-
-// "3, 5-7"
-std::string text_of(const std::vector<int> &positions)
-{
+    std::vector<int> positions;
+    int near = 0;
+    for (const int slot : slots)
+        if ((near = img_position_of(*store, slot, near + 1)))
+            positions.push_back(near);
+    std::ranges::sort(positions);
     std::string text;
     for (size_t first = 0, next; first < positions.size(); first = next) {
         for (next = first + 1; next < positions.size() && positions[next] == positions[next - 1] + 1;)
@@ -68,10 +28,6 @@ std::string text_of(const std::vector<int> &positions)
     }
     return text;
 }
-
-} // namespace
-
-// ---- which pages ----
 
 // Those that were left unread when the job was closed, in whatever way.
 void clv_img_mng::find_unread()
@@ -104,7 +60,6 @@ bool clv_img_mng::await_page(int slot)
 
 void clv_img_mng::read_zones()
 {
-    constexpr size_t AT_ONCE = 4;
     if (!store || !reading.empty())
         return;
     if (!unread.empty() && !finishing)
@@ -121,24 +76,26 @@ void clv_img_mng::read_zones()
             first = before;
         else
             break;
-    for (int slot = first; reading.size() < AT_ONCE && unread.erase(slot);
+    for (int slot = first; reading.size() < PAGE_ZONES_AT_ONCE && unread.erase(slot);
          slot = file_list_next(*store->list, slot))
         reading.push_back(slot);
     const auto at_work = std::make_shared<running>(ACTIVE_FINISHING, store->paths.capture);
-    zones.run(
-        [job = store, slots = reading](const std::stop_token &stop) { return read_pages(*job, slots, stop); },
-        [this, at_work](const std::vector<read_page> &pages) {
-            const std::shared_ptr<img_store> job = store;
-            for (const read_page &page : pages) {
-                store_read(page);
-                if (is_gone(self) || store != job)
-                    return;
-            }
-            reading.clear();
-            tell_unread();
-            follow_soon();
-            read_zones();
-        });
+    zones.run([job = store,
+               slots = reading](const std::stop_token &stop) { return page_zones_read(*job, slots, stop); },
+              [this, at_work](const std::vector<page_zones> &pages) {
+                  const std::shared_ptr<img_store> job = store;
+                  for (const page_zones &page : pages) {
+                      store_read(page);
+                      if (is_gone(self) || store != job)
+                          return;
+                  }
+                  reading.clear();
+                  tell_unread();
+                  if (unread.empty() && !(activity() & ACTIVE_WORK))
+                      remind();
+                  follow_soon();
+                  read_zones();
+              });
 }
 
 // What was typed on show is in the page's file, perhaps half a word: nothing that is read takes its place.
@@ -149,14 +106,24 @@ void clv_img_mng::write_forms_of(int slot)
     is_refreshing = was_refreshing;
 }
 
-void clv_img_mng::tell_failed(const std::vector<after_scan_zone> &read) const
+// In the status line: a pop-up for each page would keep everybody.
+void clv_img_mng::tell_zones(const std::vector<after_scan_zone> &read, int slot)
 {
+    empty.erase(slot);
     for (const after_scan_zone &zone : read)
-        if (zone.failed)
+        if (zone.failed) {
             tell(zone.text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
+        } else if (zone.typ && zone.text.empty()) {
+            empty.insert(slot);
+            tell(clv_strdup_printf(zone.typ == AFTER_SCAN_BARCODE
+                                       ? lang_get_string_fmt("img_mng", "Page %s: no bar code found for %s")
+                                       : lang_get_string_fmt("img_mng", "Page %s: no text found for %s"),
+                                   positions_of({slot}).c_str(), zone.variable.c_str())
+                     .c_str(),
+                 CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
+        }
     for (const auto &[variable, text] : after_scan_results(read))
-        if (store &&
-            (!names->has_page_index() || !names->uses(variable))) // no pop-up: each page would bring one
+        if (store && (!names->has_page_index() || !names->uses(variable)))
             tell(clv_strdup_printf(
                      lang_get_string_fmt("img_mng", "Read: %s. No index field has the variable %s"),
                      clv_str_one_line(text).c_str(), variable.c_str())
@@ -164,32 +131,23 @@ void clv_img_mng::tell_failed(const std::vector<after_scan_zone> &read) const
                  CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
 }
 
-void clv_img_mng::store_read(const read_page &page)
+void clv_img_mng::store_read(const page_zones &page)
 {
     const std::shared_ptr<img_store> job = store;
-    tell_failed(page.zones);
-    if (names->has_page_index()) {
-        write_forms_of(page.slot);
-        if (is_gone(self) || store != job)
-            return;
-        read_position = img_position_of(*store, page.slot, read_position + 1);
-        if (!read_position) // deleted meanwhile
-            return;
-        const std::string values =
-            img_put_place(store->paths, PUT_CMD, img_page_id(page.slot, store->entry(page.slot)));
-        if (!clv_exists(values.c_str()))
-            names->work_out(page.slot, read_position);
-        if (img_zones_store(*store, page.slot, page.since, after_scan_results(page.zones)) != 0)
-            return (void)tell(lang_get_string("img_mng", "What was read from the page cannot be stored."),
-                              CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
-        names->work_out(page.slot, read_position);
-        // Behind an inserted page are older ones, which go on from its values.
-        if (const int next = file_list_next(*store->list, page.slot);
-            next > 0 && !(store->entry(next).flags & ZONES_UNREAD))
-            file_list_set_nth_by_pos(*store->list, next);
-    } else if (img_zones_unread(*store, page.slot).since == page.since) {
-        img_zones_forget(*store, page.slot);
+    write_forms_of(page.slot);
+    if (is_gone(self) || store != job)
+        return;
+    const int found_at = img_position_of(*store, page.slot, read_position + 1);
+    if (!found_at || !page.since) { // deleted, or it was when its turn came: it may come back, or be back
+        awaited.erase(page.slot);
+        await_page(page.slot);
+        return;
     }
+    read_position = found_at;
+    tell_zones(page.zones, page.slot);
+    if (img_zones_take(*store, *names, found_at, page.slot, page.since, after_scan_results(page.zones)) != 0)
+        return (void)tell(lang_get_string("img_mng", "What was read from the page cannot be stored."),
+                          CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
     were_read.insert(page.slot);
 }
 
@@ -207,7 +165,7 @@ void clv_img_mng::clear_unread()
 // What the user has asked for at a page takes the place of what stood there.
 void clv_img_mng::store_zones(int slot, const std::vector<after_scan_zone> &read)
 {
-    tell_failed(read);
+    tell_zones(read, slot);
     const auto values = after_scan_results(read);
     const std::shared_ptr<img_store> job = store;
     if (!job)
@@ -255,14 +213,7 @@ void clv_img_mng::give_up_unread()
     reading.clear();
     finishing.reset();
     knows_unread = false;
-    std::vector<int> positions;
-    int near = 0;
-    for (const int slot : left)
-        if ((near = img_position_of(*store, slot, near + 1)))
-            positions.push_back(near);
-    std::ranges::sort(positions);
-    if (!positions.empty())
-        tell_error((lang_get_string("img_mng", "The bar codes and texts of these pages were not read:") +
-                    ('\n' + text_of(positions)))
-                       .c_str());
+    if (const std::string pages = positions_of(left); !pages.empty())
+        tell_error(lang_get_string("img_mng", "The bar codes and texts of these pages were not read:") +
+                   ('\n' + pages));
 }

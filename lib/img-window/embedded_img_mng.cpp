@@ -8,9 +8,9 @@
 namespace
 {
 
-// Of the GUI thread.
-GtkWidget *registered; // null: none
-std::vector<std::string> import_list;
+GtkWidget *registered; // null: none. Of the GUI thread
+// Each script has a thread of its own, and gathers its own files.
+thread_local std::vector<std::string> import_list;
 
 int go_to_image(const std::stop_token &stop, img_search_way way)
 {
@@ -35,10 +35,8 @@ void embedded_img_mng_init(GtkWidget *manager)
 
 void embedded_img_mng_deinit(GtkWidget *manager)
 {
-    if (registered != manager)
-        return;
-    registered = nullptr;
-    import_list.clear();
+    if (registered == manager)
+        registered = nullptr;
 }
 
 GtkWidget *embedded_img_mng()
@@ -112,24 +110,32 @@ int ImgMngRotateImage(double degrees, const std::stop_token &stop)
 
 int ImgMngImportClr(const std::stop_token &stop)
 {
-    return with_img_mng(stop, 1, [](const clv_img_mng &) { return import_list.clear(), 0; });
+    import_list.clear();
+    return with_img_mng(stop, 1, [](const clv_img_mng &) { return 0; });
 }
 
 int ImgMngImportAddImage(const char *file, const std::stop_token &stop)
 {
-    return with_img_mng(stop, 1, [path = std::string(file)](const clv_img_mng &) {
-        import_list.push_back(path);
-        return 0;
-    });
+    import_list.emplace_back(file);
+    return with_img_mng(stop, 1, [](const clv_img_mng &) { return 0; });
 }
 
 int ImgMngImportImages(int move, const std::stop_token &stop)
 {
-    return when_img_mng_idle(stop, [move](clv_img_mng &self) {
-        std::vector<std::string> files = std::exchange(import_list, {});
-        return !self.store || files.empty() ? 1
-                                            : self.import_files(std::move(files), self.place(), move != 0);
+    enum { DONE, FAILED, RUNS };
+    const auto result = std::make_shared<activity<int>>(RUNS);
+    std::shared_ptr<void> unless_told(nullptr, [result](void *) { // a window that goes tells nobody
+        if (*result == RUNS)
+            *result = FAILED;
     });
+    const auto ended = [result](bool is_whole) { *result = is_whole ? DONE : FAILED; };
+    const int refused = when_img_mng_idle(
+        stop, [move, files = std::exchange(import_list, {}),
+               ended = [ended, held = std::move(unless_told)](bool is_whole) { ended(is_whole); }](
+                  clv_img_mng &self) { return self.import_files(files, self.place(), move != 0, ended); });
+    if (refused || g_main_context_is_owner(nullptr)) // the GUI thread must not wait for itself
+        return refused;
+    return !activity_wait([&result] { return *result != RUNS; }, stop) || *result != DONE;
 }
 
 // ---- the window ----

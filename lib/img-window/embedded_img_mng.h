@@ -45,7 +45,8 @@ std::optional<std::string> ImgMngGetPageIndexStr(const char *name, const std::st
 std::string ImgMngGetImageFile(const std::stop_token &stop = {});
 std::string ImgMngGetImageTmpFile(const std::stop_token &stop = {}); // a name that no file has yet
 
-// Files are gathered, then imported together, where the next pages go.
+// Files are gathered, by each script for itself, then imported together, where the next pages go. 0: all of
+// them have become pages. On the GUI thread, which cannot wait for that: it has begun.
 int ImgMngImportClr(const std::stop_token &stop = {});
 int ImgMngImportAddImage(const char *file, const std::stop_token &stop = {});
 int ImgMngImportImages(int move, const std::stop_token &stop = {}); // not 0: each file goes once it is a page

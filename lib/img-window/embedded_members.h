@@ -27,13 +27,22 @@ Result with_img_mng(const std::stop_token &stop, Result otherwise, Work work)
     return gui_ask(run, stop) ? *result : otherwise;
 }
 
-// The same for what changes the job or the window: it waits for its turn. 1: not done.
+// The same for what changes the job or the window: it waits for its turn, which another script may take
+// first. 1: not done.
 template <class Work>
 int when_img_mng_idle(const std::stop_token &stop, Work work)
 {
-    if (embedded_img_mng_wait_for_ready(stop) != 0)
-        return 1;
-    return with_img_mng(stop, 1, [work = std::move(work)](clv_img_mng &manager) {
-        return manager.refuses() ? 1 : work(manager);
-    });
+    constexpr int TAKEN = -1000; // no function gives that
+    const bool can_wait = !g_main_context_is_owner(nullptr);
+    for (;;) {
+        if (embedded_img_mng_wait_for_ready(stop) != 0)
+            return 1;
+        const int result = with_img_mng(stop, 1, [work, can_wait](clv_img_mng &manager) {
+            if (can_wait && manager.activity() & (ACTIVE_WORK | ACTIVE_LOADING))
+                return TAKEN;
+            return manager.refuses() ? 1 : work(manager);
+        });
+        if (result != TAKEN)
+            return result;
+    }
 }

@@ -146,7 +146,7 @@ int set_index(const std::stop_token &stop, const char *variable,
         kvn_cfg_item *const item = cfg && !cfg->read_error ? find_index(self, *cfg, name) : nullptr;
         if (!item || !set(*item))
             return refuse(self, name, stop);
-        if (kvn_cfg_write(*cfg) != 0)
+        if (!img_page_write(file, [&cfg] { return kvn_cfg_write(*cfg) == 0; }))
             return 1;
         file_list_set_nth_by_pos(*self.store->list, slot); // later pages may go on from this value
         self.refresh();

@@ -1,13 +1,16 @@
 #include "imgmng/img_page.h"
 
 #include "config/kvn_cfg.h"
+#include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_cfg_text.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/log.h"
 #include "imgmng/img_transaction.h"
 #include "platform/file_turn.h"
+#include "platform/replace_file.h"
 #include "scan/img_msg.h"
 #include "scan/usr_msg.h"
 
@@ -17,6 +20,7 @@
 namespace
 {
 
+constexpr char CHANGES[] = "page-changes"; // the file that counts them, in the capture directory
 constexpr char AFTER_SCAN_MASK[] = "ImgMng.AfterScanMaskName", MASKS[] = "RedoList";
 
 std::string file_of(const img_store &store, int slot, int typ)
@@ -34,20 +38,19 @@ std::string read(const std::string &file, const std::string &id)
 // Writes only what has changed.
 int write(const std::string &file, const std::vector<std::pair<std::string, std::string>> &values)
 {
-    if (file.empty())
-        return 1;
-    cre_dir(nullptr, clv_split_path_file(file).directory.c_str());
-    const file_turn turn(file); // threads that look after the job write there, too
-    const auto cfg = kvn_cfg_new(file.c_str(), LOCK_MODE_NONE);
-    if (!cfg || cfg->read_error)
-        return 1;
-    bool changed = false;
-    for (const auto &[id, value] : values)
-        if (kvn_cfg_id_get_str(cfg->root, id, "") != value) {
-            kvn_cfg_id_set_str(cfg->root, id, value.c_str());
-            changed = true;
-        }
-    return changed && kvn_cfg_write(*cfg) != 0;
+    return file.empty() || !img_page_write(file, [&] {
+               const file_turn turn(file); // threads that look after the job write there, too
+               const auto cfg = kvn_cfg_new(file.c_str(), LOCK_MODE_NONE);
+               if (!cfg || cfg->read_error)
+                   return false;
+               bool changed = false;
+               for (const auto &[id, value] : values)
+                   if (kvn_cfg_id_get_str(cfg->root, id, "") != value) {
+                       kvn_cfg_id_set_str(cfg->root, id, value.c_str());
+                       changed = true;
+                   }
+               return !changed || kvn_cfg_write(*cfg) == 0;
+           });
 }
 
 // A field keeps its type. False: it is a number, and the text is none.
@@ -62,7 +65,37 @@ bool set_field(kvn_cfg_item &group, const std::string &name, const std::string &
 
 std::string job_settings(const img_store &store) { return gen_path({store.job_files, "img-mng"}); }
 
+int count_of(const std::string &file) { return atoi(clv_read_file(file.c_str()).value_or("").c_str()); }
+
 } // namespace
+
+bool img_page_write(const std::string &file, const std::function<bool()> &write)
+{
+    const std::string folder = clv_split_path_file(file).directory, // "<job>/info/0000"
+        capture = clv_split_path_file(clv_split_path_file(folder).directory).directory,
+                      changes = gen_path({capture, CHANGES});
+    const auto is_given_up = [&capture] {
+        const auto list = file_list_open(kvn_gen_file_list_path(capture.c_str()).c_str());
+        return !list || img_store(capture, "", list).is_given_up();
+    };
+    if (is_given_up()) {
+        LogPrint(LOG_TIME, "img_page: the job has gone: nothing is written to >%s<\n", file.c_str());
+        return false;
+    }
+    cre_dir(nullptr, folder.c_str());
+    if (!write())
+        return false;
+    const file_turn turn(changes);
+    const replace_unsynced unsynced; // without it a job counts as changed
+    return replace_file(changes.c_str(), std::to_string(count_of(changes) + 1), 0666, REPLACE_PROTECTED) ==
+               REPLACE_OK &&
+           !is_given_up(); // since a moment ago
+}
+
+int img_page_changes(const std::string &capture, const img_list_head &head)
+{
+    return head.trans_count + count_of(gen_path({capture, CHANGES}));
+}
 
 img_page_texts img_page_get_texts(const img_store &store, int slot)
 {
@@ -165,7 +198,7 @@ int img_page_set_results(const img_store &store, int slot,
             for (const auto &[name, value] : results)
                 if (!name.empty() && !value.empty())
                     are_set = set_field(*group, name, value) && are_set;
-    return kvn_cfg_write(*cfg) != 0 || !are_set;
+    return !img_page_write(file, [&cfg] { return kvn_cfg_write(*cfg) == 0; }) || !are_set;
 }
 
 int img_job_get_property(const img_store &store, const char *id)

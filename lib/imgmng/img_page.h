@@ -2,6 +2,7 @@
 
 #include "imgmng/img_store.h"
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <utility>
@@ -9,6 +10,13 @@
 
 // What people and programs write at a page, beside its pictures. Functions that write return 0, or 1 with the
 // reason in the log.
+
+// Whoever writes what belongs to a page, into `file` of the job, does it in here: that is a change of the
+// job, which finalize then does not delete for what it has read before. False: it is not stored. Nothing is,
+// once finalize deletes the job.
+bool img_page_write(const std::string &file, const std::function<bool()> &write);
+// How often the pages of a job have changed, and what is written at them. `head`: of its list.
+int img_page_changes(const std::string &capture_directory, const img_list_head &head);
 
 struct img_page_texts {
     std::string user_name, user_text, masking_name;

@@ -1,6 +1,7 @@
 #include "imgmng/img_zones.h"
 
 #include "config/kvn_cfg.h"
+#include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_cfg_text.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_lex.h"
@@ -112,6 +113,17 @@ std::vector<int> img_zones_pages(const img_store &store)
     return pages;
 }
 
+std::vector<int> img_zones_waiting(const std::string &capture)
+{
+    const auto list = file_list_open(kvn_gen_file_list_path(capture.c_str()).c_str());
+    if (!list)
+        return {};
+    const img_store store(capture, "", list);
+    std::vector<int> pages = img_zones_pages(store);
+    std::erase_if(pages, [&store](int slot) { return !img_zones_unread(store, slot).since; });
+    return pages;
+}
+
 std::vector<std::string> img_zones_fields(const std::string &mask)
 {
     std::vector<std::string> fields;
@@ -220,9 +232,29 @@ int img_zones_store(const img_store &store, int slot, int since,
                           : text_of((storage == PERSISTENT ? before : first).find(storage, field)));
         }
     }
-    if (kvn_cfg_write(*own.cfg) != 0)
+    if (!img_page_write(file, [&own] { return kvn_cfg_write(*own.cfg) == 0; }))
         return 1;
     img_zones_forget(store, slot);
+    return 0;
+}
+
+int img_zones_take(const img_store &store, img_names &names, int position, int slot, int since,
+                   const std::vector<std::pair<std::string, std::string>> &found)
+{
+    if (!names.has_page_index()) {
+        if (img_zones_unread(store, slot).since == since)
+            img_zones_forget(store, slot);
+        return 0;
+    }
+    if (!clv_exists(file_of(store, slot, PUT_CMD).c_str()))
+        names.work_out(slot, position);
+    if (img_zones_store(store, slot, since, found) != 0)
+        return 1;
+    names.work_out(slot, position);
+    // Behind an inserted page are older ones, which go on from its values.
+    if (const int next = file_list_next(*store.list, slot);
+        next > 0 && !(store.entry(next).flags & ZONES_UNREAD))
+        file_list_set_nth_by_pos(*store.list, next);
     return 0;
 }
 

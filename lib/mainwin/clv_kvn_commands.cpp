@@ -43,14 +43,14 @@ int clv_kvn::log_in(const script_signal_call &call, bool for_one_action)
     } else if (result == LOGIN_DONE && !for_one_action) {
         kvn_script_signal_send({.name = "signal-script-user-changed", .sender = self});
     }
-    return 0;
+    return result == LOGIN_DONE ? 0 : SIGNAL_GIVEN_UP;
 }
 
 int clv_kvn::choose_view()
 {
     GtkWidget *const browser = clv_view_browser_new();
     if (run_dialog(browser) != 0)
-        return 0;
+        return SIGNAL_GIVEN_UP;
     kvn_env_set_view(clv_view_browser_get_view_name(browser).c_str());
     kvn_script_signal_send("signal-kvn-load-user-view");
     return 0;
@@ -108,7 +108,9 @@ std::vector<signal_command> clv_kvn::other_commands()
              if (!leave()) // its names may use them
                  return 1;
              run_dialog(clv_global_vars_new());
-             return is_gone(self) ? 0 : return_to(before);
+             if (!is_gone(self))
+                 return_to(before);
+             return 0;
          }},
         {"signal-kvn-help", ACTIVE_WORK | ACTIVE_LOADING, [this] { return clv_manual(self, true); }},
         {"signal-open-url", BESIDE_ANYTHING,

@@ -99,7 +99,7 @@ std::vector<signal_command> clv_kvn::finalize_commands()
                                for (const finalize_order &each : ROWS)
                                    if (each.command && command == each.command)
                                        return finalize(each, &each == ROWS); // a script goes on by itself
-                               return 0;
+                               return 1;
                            }});
     return all;
 }

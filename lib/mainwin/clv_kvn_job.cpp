@@ -46,11 +46,11 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     script_module_set_job_capture_path(job->capture.c_str());
     kvn_script_signal_send({.name = "signal-kvn-job-changed", .sender = self});
     if (is_gone(self) || !job) // the pages can have questions of their own
-        return 0;
+        return 1;
     if (mode == KVN_MODE_SCAN)
         set_up_scanner(true);
     if (is_gone(self) || !job)
-        return 0;
+        return 1;
     show_mode();
     turn_to_scan();
     tell_ready();

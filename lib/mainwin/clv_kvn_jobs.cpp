@@ -48,8 +48,13 @@ unsigned policy_of(const char *message)
 
 // ---- leaving the open job, and coming back ----
 
-// Unless another program has opened the next one meanwhile.
-int clv_kvn::return_to(const std::string &file) { return job ? 0 : open_last(file); }
+// Unless another program has opened the next one meanwhile. What was asked for did not come.
+int clv_kvn::return_to(const std::string &file)
+{
+    if (!job)
+        open_last(file);
+    return SIGNAL_GIVEN_UP;
+}
 
 // Unless it is being finalized, or gone.
 int clv_kvn::open_last(const std::string &file)
@@ -57,7 +62,7 @@ int clv_kvn::open_last(const std::string &file)
     const std::string id = kvn_job_split_job_id(file);
     constexpr int AWAY = FINALIZE_STATUS_RUNNING | FINALIZE_STATUS_PAUSE | FINALIZE_STATUS_DELETED;
     if (!clv_exists(file.c_str()) || (!id.empty() && finalize_get_status(id) & AWAY))
-        return 0;
+        return SIGNAL_GIVEN_UP;
     return open_job(file, KVN_MODE_SCAN);
 }
 
@@ -138,14 +143,14 @@ int clv_kvn::create_job(const std::string &template_id, bool direct)
     job_place made;
     if (clv_job_create_job_quick(self, template_id, direct, made) != 0 ||
         is_gone(self)) // what was open stays open
-        return 0;
+        return 1;
     return open_job(made.pointer, KVN_MODE_SCAN);
 }
 
 int clv_kvn::save_as_template()
 {
     if (!job || mode != KVN_MODE_SCAN)
-        return 0;
+        return 1;
     const kvn_job of = *job;
     job_files copy;
     if (!copy.load(of.files))
@@ -154,7 +159,7 @@ int clv_kvn::save_as_template()
     const std::string info = record ? kvn_cfg_id_get_str(record->root, "Job.ShortInfo", "") : "",
                       name = job_template_ask_name(self, copy, of.name, info);
     if (name.empty())
-        return 0;
+        return SIGNAL_GIVEN_UP;
     save_settings();
     for (const std::string &files : {of.files, copy.path()}) // the job comes back to them, too
         scan_sets_write_template(files, current_set());
@@ -196,14 +201,14 @@ std::vector<signal_command> clv_kvn::job_commands()
     const auto kept = [](const char *id) { return kvn_env_cfg_get_str(id, ""); };
     return {
         {"signal-kvn-job-load", ACTIVE_LOADING,
-         [this](call now) { return now.message ? open_job(now.message, KVN_MODE_SCAN) : 0; }},
+         [this](call now) { return now.message ? open_job(now.message, KVN_MODE_SCAN) : 1; }},
         {"signal-kvn-job-select", ACTIVE_LOADING,
          [this](call now) { return select_job(policy_of(now.message)); }},
         {"signal-kvn-job-load-last", ACTIVE_LOADING,
          [this, kept] {
              const std::string last = kept("LastJob");
-             const bool done = clv_exists(last.c_str()) && open_last(last) == 0;
-             return done || is_gone(self) ? 0 : select_job(JOB_BROWSER_OPEN_ONE);
+             const int opened = clv_exists(last.c_str()) ? open_last(last) : 1;
+             return opened != 1 || is_gone(self) ? opened : select_job(JOB_BROWSER_OPEN_ONE);
          }},
         {"signal-kvn-job-load-last-quick", ACTIVE_LOADING,
          [this, kept] { return open_last(kept("LastJobQuick")); }},

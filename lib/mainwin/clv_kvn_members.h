@@ -114,7 +114,8 @@ struct clv_kvn : status_teller {
     int scan(const scan_order &order);
     scan_request request_of(const scan_order &order, const img_place &where);
     std::string place_of(const scan_order &order, const img_place &where) const;
-    std::string next_place() const; // where the next scan goes, if not to the end
+    const char *why_no_scan() const; // of a window that has nothing to scan into, or with
+    std::string next_place() const;  // where the next scan goes, if not to the end
     std::string progress() const;
     void scan_begins();
     void scan_ended(scan_to_job_end end);

@@ -81,7 +81,7 @@ void clv_kvn::follow_engine()
     const auto countdown = [this](unsigned code) {
         return [this, code](drx_scan_engine &now) {
             const std::string text = clv_strdup_printf(status_get_str(code).text.c_str(), now.status_code);
-            clv_status_put(status, text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+            clv_status_put(status, text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
             return 0;
         };
     };
@@ -154,7 +154,7 @@ int clv_kvn::scan(const scan_order &order)
         return gtk_window_present(GTK_WINDOW(quick_scan_top)), 1;
     const auto store = clv_img_mng_get_store(img_mng);
     if (!job || mode != KVN_MODE_SCAN || !store)
-        return refuse(lang_get_string("kvn", "There is no scanner to scan with.")), 1;
+        return refuse(why_no_scan()), 1;
     if (order.fills_place_holders && !img_search(*store, SEARCH_PLACE_HOLDER, 0))
         return refuse(order.is_batch ? lang_get_string("img_mng", "No more placeholder present")
                                      : lang_get_string("img_mng", "No placeholder present")),
@@ -168,8 +168,10 @@ int clv_kvn::scan(const scan_order &order)
         return 1;
     img_place where = clv_img_mng_get_place(img_mng, order.mode);
     if (where.mode == PUT_INSERT && !order.fills_place_holders) {
-        if (!clv_img_mng_ask_place(img_mng, where) || !activity_refusal(ACTIVE_HOTKEY | ACTIVE_LUA).empty())
-            return 0;
+        if (!clv_img_mng_ask_place(img_mng, where))
+            return SIGNAL_GIVEN_UP;
+        if (const std::string why = activity_refusal(ACTIVE_HOTKEY | ACTIVE_LUA); !why.empty())
+            return refuse(why.c_str()), 1;
     }
 
     save_settings();
@@ -226,6 +228,12 @@ std::string clv_kvn::place_of(const scan_order &order, const img_place &where) c
     return clv_strdup_printf(text, position);
 }
 
+const char *clv_kvn::why_no_scan() const
+{
+    return job ? lang_get_string("kvn", "There is no scanner to scan with.")
+               : lang_get_string("prune_sel_job", "Please load a job");
+}
+
 std::string clv_kvn::next_place() const
 {
     const img_place next = clv_img_mng_get_place(img_mng);
@@ -274,6 +282,7 @@ void clv_kvn::scan_ended(scan_to_job_end end)
     set_pause(0);
     tell(nullptr, CLV_STATUS_ANIMATE_OFF);
     tell_ready();
+    clv_img_mng_remind(img_mng);
     if (is_stopped) // a recording goes on behind its scan when that is stopped again
         kvn_script_signal_send("signal-cmd", "record-catch");
     kvn_debug_printf_msg("Stop Scan\n");
@@ -347,14 +356,14 @@ int clv_kvn::keep_settings(const script_signal_call &call, bool saves)
     if (saves) {
         const std::string now = clv_settings_get_par_str_ext(settings, DRX_PAR_FLAG_STANDARD);
         if (now.empty())
-            return 0;
+            return 1;
         return asks ? settings_misc_save_settings_browse(self, capture.c_str(), now.c_str(), SETTINGS_OF_MAIN)
                     : settings_misc_save_settings(capture.c_str(), name.c_str(), now.c_str(),
                                                   SETTINGS_OF_MAIN);
     }
     const auto kept = asks ? settings_misc_load_settings_browse(self, capture.c_str(), SETTINGS_OF_MAIN)
                            : settings_misc_load_settings(capture.c_str(), name.c_str(), SETTINGS_OF_MAIN);
-    return kept ? clv_settings_merge_par_str(settings, kept->c_str(), "restore-settings") : 0;
+    return kept ? clv_settings_merge_par_str(settings, kept->c_str(), "restore-settings") : 1;
 }
 
 std::vector<signal_command> clv_kvn::scan_commands()

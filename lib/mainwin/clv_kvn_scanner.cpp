@@ -91,8 +91,13 @@ void clv_kvn::set_up_scanner(bool connect)
         par = kvn_connect_get_drx_par(status, scanner, silent_because);
         if (is_gone(self) || !job)
             return;
-        if (par && scanner.mac != mac)
-            kvn_scanner_cfg_write_file(scanner, directory.c_str());
+        if (par && scanner.mac != mac) {
+            // While it connected, others may have changed the rest.
+            kvn_scanner_cfg now = kvn_scanner_cfg_read_file(directory.c_str(), scanner_id.c_str());
+            kvn_scanner_cfg_set_mac(now, scanner.mac);
+            if (!now.id.empty())
+                kvn_scanner_cfg_write_file(now, directory.c_str());
+        }
     }
     if (par) {
         drx_scan_set_host(*engine, scanner.host.c_str());
@@ -129,7 +134,9 @@ int clv_kvn::select_scanner(const script_signal_call &call)
                msg_request::str("connect", connects, "no")});
     if (!call.message) {
         GtkWidget *const finder = clv_device_finder_new();
-        if (run_dialog(finder) != 0 || !clv_device_finder_if_changed(finder))
+        if (run_dialog(finder) != 0)
+            return SIGNAL_GIVEN_UP;
+        if (!clv_device_finder_if_changed(finder))
             return 0;
         id = clv_device_finder_get_id(finder);
         connects = "yes";
@@ -146,9 +153,9 @@ int clv_kvn::select_scanner(const script_signal_call &call)
             return tell_error(lang_get_string("kvn", "The scanner cannot be saved.")), 1;
     }
     kvn_scanner_cfg_choose(id);
-    kvn_script_signal_send("signal-script-scanner-changed",
-                           g_ascii_strcasecmp(connects.c_str(), "no") == 0 ? "connect=no" : "connect=yes");
-    return 0;
+    const bool is_to_connect = g_ascii_strcasecmp(connects.c_str(), "no") != 0;
+    kvn_script_signal_send("signal-script-scanner-changed", is_to_connect ? "connect=yes" : "connect=no");
+    return !is_gone(self) && job && is_to_connect && mode != KVN_MODE_SCAN; // it does not answer
 }
 
 int clv_kvn::shut_scanner_down()
@@ -156,7 +163,7 @@ int clv_kvn::shut_scanner_down()
     const std::string id = kvn_scanner_cfg_get_chosen();
     const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(KVN_ENV.path_cfg_scanner.c_str(), id.c_str());
     if (id == VIRTUAL_RESCAN || scanner.id.empty())
-        return 0;
+        return 1;
     if (!leave())
         return 1;
     kvn_connect_clear_cache(); // it has to be connected anew
@@ -351,7 +358,7 @@ std::vector<signal_command> clv_kvn::scanner_commands()
                      ? image_info_read(
                            store->paths.file(INFO_FILE, img_page_id(slot, store->entry(slot))).c_str())
                      : std::nullopt;
-             return info ? restore_settings(info->settings) : 0;
+             return info ? restore_settings(info->settings) : 1;
          }},
     };
 }

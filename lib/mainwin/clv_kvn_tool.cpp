@@ -10,7 +10,7 @@
 int clv_kvn::open_scan_tool()
 {
     if (!job || mode != KVN_MODE_SCAN)
-        return tell_info(lang_get_string("kvn", "There is no scanner to scan with.")), 1;
+        return tell_info(why_no_scan()), 1;
     if (!tool_top) {
         tool_top = clv_scan_tool_top_new();
         gtk_widget_set_name(tool_top, "ClvKvnTop.ClvScanTool");

@@ -1,9 +1,8 @@
 #include "pages/clv_img_cmd.h"
 
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
-#include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "imgmng/img_page.h"
 
 #include <utility>
 
@@ -96,12 +95,13 @@ bool clv_img_cmd_write(GtkWidget *form)
     clv_img_cmd &self = self_of(form);
     if (self.file.empty() || !self.changed)
         return true;
-    cre_dir(nullptr, clv_split_path_file(self.file).directory.c_str());
-    const auto values = kvn_cfg_new(self.file.c_str(), LOCK_MODE_NONE);
-    if (values && !values->read_error &&
-        is_there(self.file)) // the other fields keep what others stored there
-        self.form.renew(values);
-    self.changed = !clv_img_cmd_set_cfg(form, values);
+    self.changed = !img_page_write(self.file, [&self, form] {
+        const auto values = kvn_cfg_new(self.file.c_str(), LOCK_MODE_NONE);
+        if (values && !values->read_error &&
+            is_there(self.file)) // the other fields keep what others stored there
+            self.form.renew(values);
+        return clv_img_cmd_set_cfg(form, values);
+    });
     return !self.changed;
 }
 

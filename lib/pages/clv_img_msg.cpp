@@ -6,6 +6,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/sprintf_date.h"
+#include "imgmng/img_page.h"
 #include "scan/img_msg.h"
 #include "scan/usr_msg.h"
 #include "users/modes.h"
@@ -43,7 +44,8 @@ struct clv_img_msg {
     void show_chosen();
     bool save();
     void edit(note &which);
-    void act(int result); // of a change of the file
+    bool write(const std::function<int()> &change) const;
+    void act(const std::function<int()> &change); // of a change of the file
     void fail();
 
     GtkWidget *self;
@@ -223,7 +225,7 @@ void clv_img_msg::add(const usr_msg &its)
     });
     const auto set_state = [this, &added](usr_msg_state state) {
         if (save())
-            act(clv_usr_msg_set_state(file, added.id, state));
+            act([&] { return clv_usr_msg_set_state(file, added.id, state); });
     };
     if (its.id == NOTE_NEW) {
         gtk_widget_set_size_request(added.text, -1, 60);
@@ -231,7 +233,7 @@ void clv_img_msg::add(const usr_msg &its)
             const std::string text = clv_source_view_get_text(added.text);
             if (is_blank(text))
                 return;
-            act(clv_usr_msg_add(file, text, modes_get_user()));
+            act([&] { return clv_usr_msg_add(file, text, modes_get_user()); });
             if (notes.empty())
                 return;
             gtk_widget_grab_focus(notes.back()->text); // for the next one
@@ -254,7 +256,7 @@ void clv_img_msg::add(const usr_msg &its)
             for (const auto &each : notes)
                 each->changed = each->changed && each->id != gone; // it is not saved once more
             if (save())
-                act(clv_usr_msg_del(file, gone));
+                act([&] { return clv_usr_msg_del(file, gone); });
         });
         const bool is_done = its.state == NOTE_DONE;
         gtk_widget_set_sensitive(change, !is_done);
@@ -299,12 +301,11 @@ bool clv_img_msg::save()
         if (!each->changed)
             continue;
         const std::string text = clv_source_view_get_text(each->text);
-        int result = 0;
-        if (!is_blank(text))
-            result = clv_usr_msg_set_text(file, each->id, text, modes_get_user());
-        else if (each->id == NOTE_NEW)
-            result = clv_usr_msg_del(file, each->id);
-        if (result != 0)
+        const bool has_text = !is_blank(text);
+        if ((has_text || each->id == NOTE_NEW) && !write([&] {
+                return has_text ? clv_usr_msg_set_text(file, each->id, text, modes_get_user())
+                                : clv_usr_msg_del(file, each->id);
+            }))
             return fail(), false;
         each->changed = false;
     }
@@ -313,9 +314,14 @@ bool clv_img_msg::save()
     return true;
 }
 
-void clv_img_msg::act(int result)
+bool clv_img_msg::write(const std::function<int()> &change) const
 {
-    if (result != 0)
+    return img_page_write(file, [&change] { return change() == 0; });
+}
+
+void clv_img_msg::act(const std::function<int()> &change)
+{
+    if (!write(change))
         return fail();
     load();
     g_signal_emit_by_name(self, "todo_changed");

@@ -7,9 +7,15 @@
 namespace
 {
 
+// What an entry has to say besides what is typed in it.
+struct entry_hint {
+    std::string text;
+    bool is_value; // that counts as long as nothing is typed: the page's name as the job has it
+};
+
 struct clv_img_status {
     explicit clv_img_status(GtkWidget *self);
-    GtkWidget *add_entry(GtkWidget *box, const std::string &hint, const char *tooltip, unsigned bit);
+    GtkWidget *add_entry(GtkWidget *box, const entry_hint &hint, const char *tooltip, unsigned bit);
     void edited(unsigned bit);
     void set_mark(bool on);
     void show_masking_name();
@@ -18,8 +24,7 @@ struct clv_img_status {
     GtkWidget *position = gtk_label_new(nullptr), *numbers = gtk_label_new(nullptr);
     GtkWidget *sign = gtk_image_new();
     GtkWidget *mark = gtk_button_new(), *star = gtk_label_new(nullptr);
-    std::string name; // as the job has it
-    const std::string masking_hint = lang_get_string("view", "Masking name");
+    entry_hint name = {"", true}, masking_hint = {lang_get_string("view", "Masking name"), false};
     GtkWidget *user_name, *masking_name;
     bool is_marked = false, has_masks = false, is_narrow = false;
     unsigned changed = 0; // img_status_change
@@ -33,16 +38,15 @@ const char *tell_user_name()
     return lang_get_string("view", "User defined image name (variable user_name)");
 }
 
-// What an entry has to say besides what is typed in it: alone in its place, else behind the text, if there is
-// room.
-gboolean paint_hint(GtkWidget *widget, GdkEventExpose *event, const std::string *hint)
+// Alone in its place, else behind the text, if there is room.
+gboolean paint_hint(GtkWidget *widget, GdkEventExpose *event, const entry_hint *hint)
 {
     constexpr int GAP = 16;
     GdkWindow *const area = gtk_entry_get_text_window(GTK_ENTRY(widget));
-    if (event->window != area || hint->empty())
+    if (event->window != area || hint->text.empty())
         return FALSE;
     const bool is_alone = gtk_entry_get_text_length(GTK_ENTRY(widget)) == 0 && !gtk_widget_has_focus(widget);
-    PangoLayout *const layout = gtk_widget_create_pango_layout(widget, clv_str_valid(*hint).c_str());
+    PangoLayout *const layout = gtk_widget_create_pango_layout(widget, clv_str_valid(hint->text).c_str());
     const int room = gdk_window_get_width(area) - 4;
     int width = 0, height = 0, typed = 0;
     pango_layout_get_pixel_size(gtk_entry_get_layout(GTK_ENTRY(widget)), &typed, nullptr);
@@ -54,7 +58,8 @@ gboolean paint_hint(GtkWidget *widget, GdkEventExpose *event, const std::string 
     if (is_alone || typed + GAP + width <= room) {
         cairo_t *const cairo = gdk_cairo_create(area);
         const GtkStyle *const style = gtk_widget_get_style(widget);
-        gdk_cairo_set_source_color(cairo, &style->text[is_alone ? GTK_STATE_NORMAL : GTK_STATE_INSENSITIVE]);
+        gdk_cairo_set_source_color(
+            cairo, &style->text[is_alone && hint->is_value ? GTK_STATE_NORMAL : GTK_STATE_INSENSITIVE]);
         cairo_move_to(cairo, is_alone ? 2 : room + 2 - width, (gdk_window_get_height(area) - height) / 2);
         pango_cairo_show_layout(cairo, layout);
         cairo_destroy(cairo);
@@ -63,13 +68,13 @@ gboolean paint_hint(GtkWidget *widget, GdkEventExpose *event, const std::string 
     return FALSE;
 }
 
-GtkWidget *clv_img_status::add_entry(GtkWidget *box, const std::string &hint, const char *tooltip,
+GtkWidget *clv_img_status::add_entry(GtkWidget *box, const entry_hint &hint, const char *tooltip,
                                      unsigned bit)
 {
     GtkWidget *entry = clv_name_entry_new();
     gtk_entry_set_width_chars(GTK_ENTRY(entry), 4); // at least; many pages leave little room
     gtk_widget_set_tooltip_text(entry, tooltip);
-    g_signal_connect_after(entry, "expose-event", G_CALLBACK(paint_hint), const_cast<std::string *>(&hint));
+    g_signal_connect_after(entry, "expose-event", G_CALLBACK(paint_hint), const_cast<entry_hint *>(&hint));
     gtk_box_pack_start(GTK_BOX(box), entry, TRUE, TRUE, 0);
     on_signal(entry, "changed", [this, bit] { edited(bit); });
     return entry;
@@ -185,7 +190,7 @@ void clv_img_status_set_page_numbers(GtkWidget *footer, bool show, int number, i
 
 void clv_img_status_set_name(GtkWidget *footer, const std::string &name)
 {
-    self_of(footer).name = name;
+    self_of(footer).name.text = name;
     gtk_widget_queue_draw(self_of(footer).user_name);
 }
 

@@ -3,6 +3,7 @@
 #include "platform/descriptor.h"
 #include "platform/file_lock.h"
 
+#include <algorithm>
 #include <cstring>
 #include <fcntl.h>
 #include <glib-unix.h>
@@ -75,6 +76,15 @@ bool is_of_this_user(int fd)
     return getsockopt(fd, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
 }
 
+std::optional<std::string> receive_from(int fd) // nothing: the other end has closed
+{
+    const ssize_t size = recv(fd, nullptr, 0, MSG_PEEK | MSG_TRUNC);
+    std::string text(static_cast<size_t>(std::max<ssize_t>(size, 0)), '\0');
+    if (text.empty() || recv(fd, text.data(), text.size(), 0) != size)
+        return {};
+    return text;
+}
+
 using shared_receiver = std::shared_ptr<one_instance::receiver>; // empty once the name is released
 
 struct sender {
@@ -91,14 +101,11 @@ void forget(gpointer data)
 gboolean receive_text(int fd, GIOCondition, gpointer data)
 {
     const one_instance::receiver receive = *static_cast<sender *>(data)->receive; // it may release the name
-    const ssize_t size = recv(fd, nullptr, 0, MSG_PEEK | MSG_TRUNC);
-    if (size <= 0 || !receive) // it only looked whether somebody is here; or nobody is any more
+    const auto text = receive_from(fd);
+    if (!text || !receive) // it only looked whether somebody is here; or nobody is any more
         return G_SOURCE_REMOVE;
-    std::string text(static_cast<size_t>(size), '\0');
-    if (recv(fd, text.data(), text.size(), 0) == size) {
-        const int answer = receive(text);
-        send(fd, &answer, sizeof answer, MSG_NOSIGNAL);
-    }
+    const std::string answer = receive(*text);
+    send(fd, answer.data(), answer.size(), MSG_NOSIGNAL);
     return G_SOURCE_REMOVE;
 }
 
@@ -165,13 +172,10 @@ void one_instance::release()
     fd_ = -1;
 }
 
-std::optional<int> one_instance_ask(const std::string &name, const std::string &text)
+std::optional<std::string> one_instance_ask(const std::string &name, const std::string &text)
 {
     const descriptor to(socket(AF_UNIX, KIND, 0));
-    int answer;
-    if (!send_to(to.fd, name, text) || recv(to.fd, &answer, sizeof answer, 0) != sizeof answer)
-        return {};
-    return answer;
+    return send_to(to.fd, name, text) ? receive_from(to.fd) : std::nullopt;
 }
 
 bool one_instance_tell(const std::string &name, const std::string &text)

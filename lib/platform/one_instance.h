@@ -12,9 +12,9 @@ class one_instance
 public:
     enum result { HELD, HELD_BY_ANOTHER, NOT_POSSIBLE }; // errno tells why not
 
-    // What comes of a text; the sender gets it. Runs on the thread that serves the default GLib main context,
-    // also while an earlier text still runs a main loop of its own.
-    using receiver = std::function<int(const std::string &text)>;
+    // What comes of a text, which is never empty; the sender gets it. Runs on the thread that serves the
+    // default GLib main context, also while an earlier text still runs a main loop of its own.
+    using receiver = std::function<std::string(const std::string &text)>;
 
     one_instance() = default;
     ~one_instance() { release(); }
@@ -34,6 +34,6 @@ private:
 
 // Waits for what the holder of the name makes of the text. Nothing: nobody holds it, or the holder ended
 // before it answered.
-std::optional<int> one_instance_ask(const std::string &name, const std::string &text);
+std::optional<std::string> one_instance_ask(const std::string &name, const std::string &text);
 // Hands over the text and goes on. False: nobody holds the name, or the holder is too busy to take any more.
 bool one_instance_tell(const std::string &name, const std::string &text);

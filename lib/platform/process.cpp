@@ -14,6 +14,7 @@
 #include <poll.h>
 #include <spawn.h>
 #include <sys/eventfd.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/syscall.h>
 #include <sys/un.h>
@@ -54,7 +55,7 @@ enum class speaks { as_the_user, as_programs_do };
 
 // The child gets a group of its own, no input, default signals and, when asked for, a log.
 int spawn(const std::vector<std::string> &arguments, const char *directory, int log, pid_t &pid,
-          speaks language, const std::string &owner = {})
+          speaks language, const std::string &owner = {}, bool is_one_of_many = false)
 {
     if (arguments.empty())
         return EINVAL;
@@ -69,6 +70,7 @@ int spawn(const std::vector<std::string> &arguments, const char *directory, int 
     argv.push_back(nullptr);
     std::string owned = owner_variable(owner);
     const std::lock_guard lock(environment_mutex); // until the program has its copy
+    const descriptor mark(owner.empty() ? -1 : start_mark(owner));
     std::vector<char *> environment;
     if (!owner.empty())
         environment.push_back(owned.data()); // the first of a name counts
@@ -82,7 +84,7 @@ int spawn(const std::vector<std::string> &arguments, const char *directory, int 
             environment.push_back(*variable);
     // Text recognition on several threads takes a minute a page, not two seconds, where others work, too.
     char one_thread[] = "OMP_THREAD_LIMIT=1"; // unless the user has a limit of his own
-    if (std::filesystem::path(arguments[0]).filename() == "tesseract")
+    if (is_one_of_many || std::filesystem::path(arguments[0]).filename() == "tesseract")
         environment.push_back(one_thread);
     environment.push_back(nullptr);
 
@@ -180,12 +182,12 @@ process_result process_run(const std::vector<std::string> &arguments, const proc
             return {process_end::not_started, errno};
     }
     pid_t pid = 0;
-    {
-        const descriptor mark(options.owner.empty() ? -1 : start_mark(options.owner));
-        if (int error = spawn(arguments, options.directory.c_str(), log.fd, pid, speaks::as_programs_do,
-                              options.owner))
-            return {process_end::not_started, error};
-    }
+    if (int error = spawn(arguments, options.directory.c_str(), log.fd, pid, speaks::as_programs_do,
+                          options.owner, options.is_one_of_many))
+        return {process_end::not_started, error};
+    constexpr int BEHIND_OTHERS = 10;
+    if (options.is_one_of_many)
+        setpriority(PRIO_PROCESS, static_cast<id_t>(pid), BEHIND_OTHERS);
 
     descriptor child(static_cast<int>(syscall(SYS_pidfd_open, pid, 0)));
     descriptor stopped(eventfd(0, EFD_CLOEXEC));

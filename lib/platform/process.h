@@ -13,6 +13,7 @@ struct process_options {
     std::stop_token stop = {};            // a stop ends the child and everything it started
     std::chrono::milliseconds timeout{0}; // 0: it may take as long as it wants
     std::string owner = {};               // what process_end_owned finds it by
+    bool is_one_of_many = false; // at once: it takes one processor, and leaves that to the user's own work
 };
 
 enum class process_end { exited, killed, stopped, timed_out, not_started };

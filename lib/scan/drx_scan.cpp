@@ -188,6 +188,8 @@ int drx_scan_start(drx_scan_engine &engine, int image_number, unsigned mode)
             std::move(engine.thread));
         engine.is_running = true;
         engine.active = running(engine.config.activity, engine.config.job);
+        if (engine.scan_count < 2)
+            engine.active.is_single();
     } catch (const std::system_error &fault) {
         LogPrint(LOG_TIME, "drx_scan_start: create thread FAILED %s\n", fault.what());
         engine.busy = false;

@@ -87,10 +87,8 @@ bool kvn_script_remote_id_call(const char *id)
             if (gtk_widget_is_sensitive(each->second))
                 press = press_of(each->second);
         pressed = press != nullptr;
-        LogPrint(LOG_TIME, "Button id >%s< %s\n", id ? id : "",
-                 pressed         ? "pressed"
-                 : first == last ? "not found"
-                                 : "cannot be pressed now");
+        if (pressed || first == last) // who may press it soon asks again and again
+            LogPrint(LOG_TIME, "Button id >%s< %s\n", id ? id : "", pressed ? "pressed" : "not found");
         if (pressed)
             press();
     });

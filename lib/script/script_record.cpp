@@ -38,7 +38,7 @@ std::string program_of(const std::vector<std::string> &lines)
     return text;
 }
 
-void record(const script_signal_call &call)
+int record(const script_signal_call &call)
 {
     const char *message = call.message ? call.message : "";
     if (clv_str_same(message, "on") || strcmp(message, "1") == 0) {
@@ -52,7 +52,10 @@ void record(const script_signal_call &call)
             kvn_script_signal_send(
                 {.name = "signal-hotkey-edit", .message = text.c_str(), .owner = call.handler_owner}) != 0)
             recorded = std::move(lines); // while a scan runs nobody edits: it waits for the next "off"
+    } else {
+        return 1;
     }
+    return 0;
 }
 
 void record_repeat()

@@ -225,6 +225,12 @@ bool is_in_loop(const std::string &name)
     return running.size() > loop;
 }
 
+// The button that another program presses.
+struct {
+    size_t at = SIZE_MAX; // how many signals ran before
+    bool has_failed = false;
+} pressed;
+
 // Another program, a script or a hotkey asks again for what has its window open: that comes to the front.
 bool is_open(const std::string &name, const std::string &message, int origin)
 {
@@ -266,21 +272,31 @@ bool is_there(const std::string &name, const std::shared_ptr<const kvn_script_si
 
 bool is_login_open() { return modes_check_enabled() && modes_get_mode() == MODE_NOBODY; }
 
-// A button that is grey keeps nobody from sending its command in another way.
-std::string right_refusal(const std::string &name, const signal_moment &moment)
-{
-    if (!modes_check_enabled())
-        return {};
-    if (moment.beside != BESIDE_ANYTHING && is_login_open())
-        return lang_get_string("common", "Please log in first");
-    return modes_may_send(name) ? "" : lang_get_string("common", "You do not have the right to do this");
-}
+// Of one send. However many listen, the user is asked for his right once, and told once.
+struct permission {
+    const std::string &name;
+    std::optional<bool> has_right = {};
+    std::string told = {};
 
-bool refuses(const std::string &name, const entry &listener, unsigned own)
+    // A button that is grey keeps nobody from sending its command in another way.
+    std::string refusal(const signal_moment &moment)
+    {
+        if (!modes_check_enabled())
+            return {};
+        if (moment.beside != BESIDE_ANYTHING && is_login_open())
+            return lang_get_string("common", "Please log in first");
+        if (!has_right)
+            has_right = modes_may_send(name);
+        return *has_right ? "" : lang_get_string("common", "You do not have the right to do this");
+    }
+};
+
+bool refuses(permission &asked, const entry &listener, unsigned own)
 {
+    const std::string &name = asked.name;
     const auto handler = listener.handler;
     const signal_moment moment = listener.moment;
-    std::string why = right_refusal(name, moment);
+    std::string why = asked.refusal(moment);
     if (why.empty())
         why = signal_wait_for_turn(moment.beside | own);
     if (!is_there(name, handler))
@@ -288,6 +304,8 @@ bool refuses(const std::string &name, const entry &listener, unsigned own)
     if (why.empty())
         return false;
     LogPrint(LOG_TIME, "Signal >%s< refused: %s\n", name.c_str(), why.c_str());
+    if (std::exchange(asked.told, why) == why)
+        return true;
     if (is_login_open()) // a message above it would take the keys of whoever logs in
         clv_status_put(nullptr, why.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
     else if (moment.refuse)
@@ -318,6 +336,7 @@ int send(const script_signal &signal, bool from_thread = false)
 
     int result = 0;
     bool refused = false, heard = false;
+    permission asked{name};
     running.push_back({name, message, modal_loop_windows().size(), g_main_depth()});
     // What a recorded signal sends itself comes again when that is played.
     const auto is_recorded = [] {
@@ -333,7 +352,7 @@ int send(const script_signal &signal, bool from_thread = false)
                                       own_kinds(signal.origin)};
         const auto handler = listener.handler;
         const signal_properties &properties = *listener.properties;
-        if (refuses(name, listener, call.own)) {
+        if (refuses(asked, listener, call.own)) {
             refused = true;
             return;
         }
@@ -354,7 +373,37 @@ int send(const script_signal &signal, bool from_thread = false)
         loop = NO_LOOP;
     if (!heard && !signal.is_frequent)
         LogPrint(LOG_TIME, "INFO: signal_send: signal >%s< not send: nobody listens\n", name.c_str());
-    return refused ? 1 : result;
+    if (refused)
+        result = 1;
+    if (running.size() == pressed.at)
+        pressed.has_failed |= result != 0;
+    // What a hotkey program does next would meet the page before the one that does not come.
+    if ((signal.origin & SIGNAL_FROM_HOTKEY) == SIGNAL_FROM_HOTKEY &&
+        (refused || (result != 0 && script_signal_get_properties(name.c_str()).flags & SIGNAL_WAIT_READY)))
+        signal_program_stop();
+    return result;
+}
+
+// For another program, which hears what has come of it.
+signal_remote_result press(const char *id)
+{
+    const auto before = std::exchange(pressed, {.at = running.size()});
+    const bool is_pressed = kvn_script_remote_id_call(id);
+    const bool has_failed = std::exchange(pressed, before).has_failed;
+    return !is_pressed ? REMOTE_NOT_PRESSED : has_failed ? REMOTE_FAILED : REMOTE_PRESSED;
+}
+
+// Commands of other programs come behind what the command before has begun, as long as that goes on by
+// itself: the scan of a single page, or a job that is being opened. A batch, or a question, makes nobody
+// wait. A script may wait for the program that has sent this.
+bool has_to_wait(const char *name) // null: the command of a button
+{
+    const bool may_wait = !name || std::ranges::any_of(slots_named(name), [](size_t slot) {
+        return slots[slot]->handler && slots[slot]->moment.beside != BESIDE_ANYTHING;
+    });
+    const bool is_busy =
+        activity_is_single_scan() || (!modal_loop_windows().empty() && !(activities() & ACTIVE_LUA));
+    return may_wait && is_busy && !modal_loop_asks();
 }
 
 // A send that nobody waits for owns what it carries.
@@ -400,8 +449,10 @@ int kvn_script_signal_send(const script_signal &signal)
     if (signal.origin & SIGNAL_NO_WAIT)
         return send_later(signal);
     int result = 0;
-    const bool sent = gui_call(
-        [&, from_thread = !g_main_context_is_owner(nullptr)] { result = send(signal, from_thread); });
+    const bool sent = gui_call([&, from_thread = !g_main_context_is_owner(nullptr), program = program_now()] {
+        const program_turn turn(program);
+        result = send(signal, from_thread);
+    });
     return sent ? result : 1; // the program ends
 }
 
@@ -416,7 +467,7 @@ std::string kvn_script_signal_refusal(const char *name, int origin)
     gui_call([&] {
         for (size_t slot : slots_named(text_or_empty(name)))
             if (const entry &listener = *slots[slot]; listener.handler && why.empty()) {
-                why = right_refusal(listener.name, listener.moment);
+                why = permission{listener.name}.refusal(listener.moment);
                 if (why.empty())
                     why = activity_refusal(listener.moment.beside | own_kinds(origin));
             }
@@ -633,12 +684,13 @@ void kvn_script_signal_init()
     signal_hook_set({[](const char *name, const char *message, int origin) {
                          return kvn_script_signal_send({.name = name, .message = message, .origin = origin});
                      },
-                     [](const char *id, const char *) { return kvn_script_remote_id_call(id) ? 1 : 0; },
+                     [](const char *id, const char *) { return press(id); },
                      [](const char *name) {
                          return std::ranges::any_of(slots_named(name), [](size_t slot) {
                              return slots[slot]->handler && slots[slot]->group.empty();
                          });
-                     }});
+                     },
+                     has_to_wait});
 
     const auto done = [] {};
     kvn_script_signal_follow(

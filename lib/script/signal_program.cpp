@@ -1,13 +1,17 @@
 #include "script/signal_program.h"
 
 #include "foundation/log.h"
+#include "platform/gui_call.h"
+
+#include <utility>
 
 namespace
 {
 
 signal_program_hooks interpreter;
+thread_local std::shared_ptr<program_life> now;
 
-}
+} // namespace
 
 void signal_program_set(signal_program_hooks hooks) { interpreter = std::move(hooks); }
 
@@ -24,3 +28,21 @@ void signal_program_stop()
     if (interpreter.stop)
         interpreter.stop();
 }
+
+// ---- what ends with a program ----
+
+program_life::~program_life()
+{
+    for (auto &work : left_)
+        gui_post(std::move(work));
+}
+
+void program_life::at_end(std::function<void()> work) { left_.push_back(std::move(work)); }
+
+std::shared_ptr<program_life> program_now() { return now; }
+
+program_turn::program_turn(std::shared_ptr<program_life> whose)
+    : before_(std::exchange(now, std::move(whose)))
+{
+}
+program_turn::~program_turn() { now = std::move(before_); }

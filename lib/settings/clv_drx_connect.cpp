@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "dialog/dialog_rows.h"
+#include "dialog/modal_loop.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
@@ -153,6 +154,7 @@ void clv_drx_connect::end(DRX_CONNECT_STATUS status, int run_result)
 void clv_drx_connect::enter(state next, const std::string &text)
 {
     const state_row row = row_of(next);
+    modal_loop_shows_work(self, row.shown & PROGRESS);
     gtk_label_set_text(GTK_LABEL(title), row.text);
     gtk_label_set_text(GTK_LABEL(detail), clv_str_valid(text).c_str());
     gtk_editable_set_editable(GTK_EDITABLE(mac), FALSE);

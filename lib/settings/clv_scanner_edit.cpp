@@ -100,6 +100,15 @@ void clv_scanner_edit::save()
         clv_try_drx_connect(self, its_host.c_str(), its_proxy.c_str(), known_mac.c_str());
     const std::string id = connected.mac.empty() ? typed_mac : connected.mac;
 
+    scanner_answer answer;
+    const bool is_connected = connected.status == DRX_CONNECT_STATUS_CONNECTED;
+    if (is_connected) {
+        clv_dialog_set_status_line(self, LINE_WORK, lang_get_string("drx_connect", "Connecting to scanner."));
+        wait_for([&](const std::stop_token &stop) { answer = ask_scanner_all(its_host, its_proxy, stop); });
+        clv_dialog_set_status_line(self, LINE_DEFAULT, nullptr);
+    }
+
+    // Now, and not before: others may have changed the rest meanwhile.
     const path_parts given = clv_split_path_file(path);
     const std::string folder = mode == SCANNER_EDIT_FILE ? given.directory : KVN_ENV.path_cfg_scanner;
     const std::string file =
@@ -111,11 +120,7 @@ void clv_scanner_edit::save()
     scanner.proxy = its_proxy;
     if (!id.empty())
         kvn_scanner_cfg_set_mac(scanner, id);
-    if (connected.status == DRX_CONNECT_STATUS_CONNECTED) {
-        scanner_answer answer;
-        clv_dialog_set_status_line(self, LINE_WORK, lang_get_string("drx_connect", "Connecting to scanner."));
-        wait_for([&](const std::stop_token &stop) { answer = ask_scanner_all(its_host, its_proxy, stop); });
-        clv_dialog_set_status_line(self, LINE_DEFAULT, nullptr);
+    if (is_connected) {
         kvn_scanner_cfg_take_info(scanner, answer.info);
         if (!answer.mac2.empty())
             scanner.mac2 = answer.mac2;

@@ -77,7 +77,7 @@ void mark_shown_in_bars(drx_par &par)
         "bfc_surfaceproperties bfc_threshold bfc_topmargin bidirectional bright colormode contr descreening "
         "despeckle docheight docmode docsize dpi dpi_mode dyn_bright fileformat gamma jpeg_quality "
         "preview_jpeg_quality pdf_compr preview_scale rotation sharpen splitting splitting_startpage "
-        "tiff_compr backlight docoutput scanmode duplex image_x image_y image_w image_h";
+        "tiff_compr backlight docoutput image_x image_y image_w image_h";
     for (const std::string &name : min_lex_split_str_by_sep(SHOWN, ' '))
         if (drx_par_entry *entry = drx_par_get_entry(par, name, DRX_PAR_ALL))
             entry->impl = true;

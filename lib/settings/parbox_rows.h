@@ -40,7 +40,9 @@ public:
     parbox_rows(const parbox_rows &) = delete;
     parbox_rows &operator=(const parbox_rows &) = delete;
 
-    void show(parbox_filter filter); // the rows that the set offers and the filter lets through
+    // The rows that the set offers and the filter lets through. True: there are none, but `all` would have
+    // some.
+    bool show(parbox_filter filter);
     void set_variables(const std::shared_ptr<const clv_index_list> &variables);
     std::string translated(const char *separator) const; // "Resolution=300dpi + ..."
     int page() const { return page_; }                   // the one in use, and its undo group

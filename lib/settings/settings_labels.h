@@ -22,6 +22,14 @@ constexpr settings_label_row lang_get_parbox(std::string_view key, const char * 
 }
 
 inline constexpr settings_label_row SETTINGS_LABELS[] = {
+    {"mm", "", "mm"},
+    {"cm", "", "cm"},
+    {"inch", "", "inch"},
+    {"mil", "", "mil"},
+    {"pixel", "", "pixel"},
+    {"a3", "", "A3"},
+    {"a4", "", "A4"},
+    {"a5", "", "A5"},
     lang_get_parbox("color_depth", "", "setting", "Color Depth"),
     lang_get_parbox("color_depth:8bit", "", "setting", "8 bit"),
     lang_get_parbox("color_depth:16bit", "", "setting", "16 bit"),

@@ -14,6 +14,7 @@
 #include "job/job_template.h"
 #include "naming/name_predefined.h"
 #include "net/clv_url.h"
+#include "platform/data_path.h"
 #include "platform/gui_call.h"
 #include "remote/kvn_remote_ctrl.h"
 #include "scanner/clv_events.h"
@@ -54,6 +55,7 @@ std::vector<std::string> known_hosts(const char *own_scanner)
 
 void load_language()
 {
+    lang_load_english(data_path("languages/english").c_str());
     std::string path = KVN_ENV.language.active;
     if (!clv_is_dir(path.c_str()))
         path += ".lang";

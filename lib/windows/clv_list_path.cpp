@@ -111,7 +111,8 @@ constexpr struct {
                 "Nothing is written. The job opens, and its folder and names can be changed.")},
     {LIST_PATH_MERGE, CLV_STATUS_MERGE, lang_dummy("button", "finalize", "Merge"),
      lang_dummy("tooltip", "finalize",
-                "The new files come beside the old ones. None is replaced or removed.")},
+                "The new files come beside the old ones, if none has the name of an old one. None is "
+                "replaced or removed.")},
     {LIST_PATH_OVERWRITE, CLV_STATUS_OVERWRITE, lang_dummy("button", "finalize", "Overwrite"),
      lang_dummy("tooltip", "finalize", "Old files of the same names are lost. All others stay.")},
     {LIST_PATH_DELETE, CLV_STATUS_DEL, lang_dummy("button", "finalize", "Delete"),

@@ -2,8 +2,10 @@
 
 #include "dialog/check_tesseract.h"
 #include "dialog/clv_popup.h"
+#include "dialog/progress_dialog.h"
 #include "finalize/clv_finalize_job.h"
 #include "foundation/lang.h"
+#include "pages/page_zones.h"
 #include "script/clv_dialog_cfg.h"
 #include "windows/clv_list_path.h"
 
@@ -58,6 +60,17 @@ bool ask_signing(const std::string &settings_file)
     return run(dialog, lang_get_string("finalize", "JSignPDF")) == 0;
 }
 
+std::string read_zones(const std::string &capture_path)
+{
+    std::string error;
+    progress_dialog_run(clv_active_window(),
+                        lang_get_string("finalize", "Bar codes and texts are being read"),
+                        [&](const std::stop_token &stop, const auto &progress) {
+                            error = page_zones_finish(capture_path, stop, progress);
+                        });
+    return error;
+}
+
 } // namespace
 
 void finalize_dialogs_init(std::function<void()> requested)
@@ -90,6 +103,7 @@ void finalize_dialogs_init(std::function<void()> requested)
             },
         .signing = ask_signing,
         .ocr_missing = [](bool pages) { return check_tesseract(clv_active_window(), pages) != 0; },
+        .read_zones = read_zones,
         .requested = std::move(requested),
     });
 }

@@ -40,15 +40,19 @@ int send_to_kvn(arg_cursor &arguments)
         say(stderr, "send to kvn result ERROR: the text is not UTF-8");
         return 1;
     }
-    const int result = app_command_send("ClvKorvane", text);
-    if (result < 0)
-        say(stderr, "kvn-remote: ERROR: Korvane does not run");
-    else if (result == 1)
-        say(stderr, "kvn-remote: ERROR: Korvane is still starting");
-    else if (result == 2)
-        say(stderr, "kvn-remote: ERROR: nothing takes this command now: it is unknown, its window is closed, "
-                    "or its button "
-                    "cannot be pressed. A message with blanks stands in double quotes within the text");
+    std::string why;
+    const int result = app_command_send("ClvKorvane", text, &why);
+    if (result == COMMAND_NO_PROGRAM)
+        why = "Korvane does not run";
+    else if (result == COMMAND_NO_WINDOW)
+        why = "Korvane is still starting";
+    else if (result == COMMAND_NOT_HEARD)
+        why = "nothing takes this command now: it is unknown, its window is closed, or its button cannot be "
+              "pressed. A message with blanks stands in double quotes within the text";
+    else if (why.empty())
+        why = "the command was not carried out";
+    if (result != COMMAND_DONE)
+        say(stderr, "kvn-remote: ERROR: " + why);
     say(stdout, "send to kvn result=" + std::to_string(result) + " >" + text + "<");
     return result != 0;
 }

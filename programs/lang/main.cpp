@@ -8,8 +8,10 @@
 #include "dialog/kvn_gtk.h"
 #include "foundation/clv_args.h"
 #include "foundation/clv_file.h"
+#include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/sprintf_date.h"
+#include "platform/data_path.h"
 #include "platform/file_turn.h"
 
 #include <ctime>
@@ -268,6 +270,7 @@ int lang_edit(int argc, char **argv)
 
 int main(int argc, char **argv)
 {
+    lang_load_english(data_path("languages/english").c_str());
     lang_global_init();
     const int result = lang_edit(argc, argv);
     LogClose();

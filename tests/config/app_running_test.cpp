@@ -1,6 +1,7 @@
 #include "config/app_running.h"
 #include "config/global_prop.h"
 #include "config/signal_hook.h"
+#include "config/user_talk.h"
 
 #include "temp_folder.h"
 
@@ -57,17 +58,23 @@ protected:
         signal_hook_set({[this](const char *signal, const char *message, int origin) {
                              heard.push_back(std::to_string(origin) + " " + signal +
                                              (message ? " >" + std::string(message) + "<" : ""));
-                             return 7;
+                             if (signal == std::string("signal-refused"))
+                                 user_message("Not now");
+                             return signal == std::string("signal-refused") ? 7 : 0;
                          },
                          [this](const char *name, const char *message) {
                              heard.push_back("script " + std::string(name) + " >" + message + "<");
-                             return name == std::string("gone") ? 0 : 1;
+                             return name == std::string("gone")      ? REMOTE_NOT_PRESSED
+                                    : name == std::string("refused") ? REMOTE_FAILED
+                                                                     : REMOTE_PRESSED;
                          },
-                         [](const char *signal) { return signal != std::string("signal-unknown"); }});
+                         [](const char *signal) { return signal != std::string("signal-unknown"); },
+                         [this](const char *signal) { return signal && waits > 0 && waits-- > 0; }});
     }
 
     temp_folder folder;
     std::vector<std::string> heard;
+    int waits = 0; // how often a command comes too early
 };
 
 } // namespace
@@ -110,6 +117,8 @@ TEST_F(app_running_test, command_texts_become_signals)
         {"http send-signal signal-unknown", "1 signal-unknown ><", 2},
         {"http script-remote name&b=1", "script name >b=1<"},
         {"http script-remote gone", "script gone ><", 2},
+        {"http script-remote refused", "script refused ><", 3},
+        {"signal-refused", "1 signal-refused", 3},
         {"http other signal-a", "", 2},
         {"signal-a /a b/ü.tif", "", 2}, // its message would need quotes
         {"", ""},
@@ -125,6 +134,11 @@ TEST_F(app_running_test, command_texts_become_signals)
         EXPECT_EQ(heard, *signal ? std::vector<std::string>{signal} : std::vector<std::string>{}) << text;
     }
     EXPECT_EQ(app_command_send("ClvQuickScan", "signal-a"), -1);
+
+    heard.clear();
+    waits = 3;
+    EXPECT_EQ(other_program([] { return app_command_send("ClvKorvane", "signal-a"); }).run(), 0);
+    EXPECT_THAT(heard, ElementsAre("1 signal-a")) << "once, when its turn has come";
 }
 
 TEST_F(app_running_test, the_end_of_the_session_closes_the_program)

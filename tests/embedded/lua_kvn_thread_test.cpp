@@ -38,7 +38,11 @@ struct printed {
 std::string run(lua_kvn_thread &runner, const char *function = nullptr)
 {
     std::optional<std::string> result;
-    EXPECT_EQ(lua_kvn_thread_exec(runner, function, [&](const std::string &error) { result = error; }),
+    EXPECT_EQ(lua_kvn_thread_exec(runner, function,
+                                  [&](const std::string &error) {
+                                      result = error;
+                                      lua_kvn_tell(error);
+                                  }),
               LUA_STARTED);
     EXPECT_TRUE(wait_until([&] { return result.has_value(); }));
     return result.value_or("not ended");

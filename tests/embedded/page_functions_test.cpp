@@ -168,6 +168,35 @@ TEST_F(page_functions, turn_cut_import_and_duplicate)
         << "nothing was made";
 }
 
+// Whoever is told 0 deletes the files.
+TEST_F(page_functions, scripts_that_import_at_once_have_their_own_files)
+{
+    constexpr int SCRIPTS = 4, FILES = 5;
+    std::vector<std::shared_ptr<lua_kvn_thread>> runners;
+    std::vector<std::string> errors;
+    for (int i = 0; i < SCRIPTS; ++i) {
+        std::string script = "_ImgMngImportClr()";
+        for (int file = 0; file < FILES; ++file)
+            script += " _ImgMngImportAddImage('" +
+                      folder.file(std::to_string(i * FILES + file) + ".pnm", "P5 2 1 255 xx") + "')";
+        runners.push_back(lua_kvn_thread_new(script + " error('gave ' .. _ImgMngImportImages(1))", LUA_TEXT));
+        EXPECT_EQ(lua_kvn_thread_exec(*runners.back(), nullptr,
+                                      [&](const std::string &text) { errors.push_back(text); }),
+                  LUA_STARTED);
+    }
+    EXPECT_TRUE(wait_until([&] { return errors.size() == SCRIPTS; }));
+    EXPECT_THAT(errors, testing::Each(HasSubstr("gave 0")));
+    EXPECT_EQ(clv_img_mng_images_avail(manager), 3 + SCRIPTS * FILES);
+
+    const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+    const std::string picture = folder.file("whole.pnm", "P5 2 1 255 xx"),
+                      text = folder.file("text.txt", "no picture");
+    EXPECT_EQ(run("_ImgMngImportAddImage('" + picture + "') _ImgMngImportAddImage('" + text +
+                  "') say(_ImgMngImportImages(1), _ImgMngImportImages(1))"),
+              "1 1 ")
+        << "not all of them; none";
+}
+
 // A signal for each step: none of them waits for the page that they are making.
 TEST_F(page_functions, pages_can_be_put_by_scripts_and_hotkey_programs)
 {
@@ -201,6 +230,21 @@ TEST_F(page_functions, pages_can_be_put_by_scripts_and_hotkey_programs)
     for (const char *const step : {"signal-img-mng-begin", "signal-img-mng-new-image", "signal-stop"})
         EXPECT_EQ(kvn_script_signal_send(step), 0);
     EXPECT_EQ(kvn_script_signal_send("signal-img-mng-commit"), 1) << "the page is not there";
+}
+
+TEST_F(page_functions, a_program_that_ends_before_its_commit_leaves_nobody_waiting)
+{
+    const auto is_free = [] { return !(activities() & (ACTIVE_PUTTING | ACTIVE_HOTKEY)); };
+    EXPECT_THAT(run("_ScriptSignalSend('', 'signal-img-mng-begin', '')\n"
+                    "_ScriptSignalSend('', 'signal-img-mng-new-image', 'format=2') error('mine')"),
+                HasSubstr("mine"));
+    EXPECT_TRUE(wait_until(is_free));
+    EXPECT_EQ(signal_hotkey_execute_str("signal \"signal-img-mng-begin\";"), 0);
+    EXPECT_TRUE(wait_until(is_free));
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-begin"), 0);
+    EXPECT_FALSE(is_free()) << "a person may take his time";
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-abort"), 0);
+    EXPECT_EQ(clv_img_mng_images_avail(manager), 3);
 }
 
 TEST_F(page_functions, an_earlier_stop_does_not_reach_them)

@@ -4,6 +4,7 @@
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_infos.h"
 #include "finalize/finalize_journal.h"
+#include "finalize/finalize_log.h"
 #include "platform/replace_file.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
@@ -15,6 +16,8 @@
 #include <gmock/gmock.h>
 #include <map>
 #include <random>
+#include <regex>
+#include <set>
 #include <spawn.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -23,6 +26,7 @@
 extern char **environ;
 
 using testing::HasSubstr;
+using testing::Not;
 
 namespace
 {
@@ -296,6 +300,85 @@ TEST_F(finalize_exec_test, a_resumed_job_makes_again_what_has_gone)
     EXPECT_EQ(text("o/gone.runs"), "x\nx\n");
     for (const char *once : {"o/there.runs", "t/shared.runs", "o/other.runs"})
         EXPECT_EQ(text(once), "x\n") << once;
+}
+
+// ---- several pages at once ----
+
+// Each page is read, stamped and copied; the programs have names that finalize knows. "@" is the job's
+// folder.
+std::string page_commands(int number)
+{
+    const std::string n = std::to_string(number);
+    auto call = [](const std::string &program, const std::string &from, const std::string &to,
+                   const std::string &more = "") {
+        return "callext dstfile=\"" + to + "\" prg=\"" + program + "\" parh=\"" + from + "\" parh=\"" + to +
+               "\" " + more + ";\n";
+    };
+    return "srcid \"" + n + "\"\nposition " + n + "\n" +
+           call("@/tesseract", "@/c/images/" + n, "@/t/read-" + n) +
+           call("@/exiftool", "@/t/read-" + n, "@/t/read-" + n, "delete_dst=0") +
+           call("kvn-copy", "@/t/read-" + n, "@/o/read-" + n) + "delete_file \"@/t/read-" + n +
+           "\"\nread_custom_info\n";
+}
+
+TEST_F(finalize_exec_test, programs_of_several_pages_run_at_once)
+{
+    if (std::thread::hardware_concurrency() < 2)
+        GTEST_SKIP() << "one processor";
+    // The first one waits for the second.
+    script("tesseract", "touch \"$2.begun\"\n"
+                        "[ \"${1##*/}\" = 1 ] || until [ -e @/t/read-1.begun ]; do sleep 0.01; done\n"
+                        "cat \"$1\" >\"$2\"\n");
+    script("exiftool", "echo stamped >>\"$1\"\n");
+    folder.file("tesseract", std::regex_replace(text("tesseract"), std::regex("@"), folder.path()));
+    std::string body;
+    for (int page = 0; page < 40; ++page) {
+        folder.file("c/images/" + std::to_string(page), std::to_string(page) + "\n");
+        body += page_commands(page);
+    }
+    commands(body + "srcid \"null\" single text_file \"@/o/last\" \"x\" eof");
+    int last = 0;
+    std::set<int> shown;
+    EXPECT_EQ(run({[&](const finalize_progress &progress) {
+                  EXPECT_GE(progress.position, last);
+                  shown.insert(last = progress.position);
+                  return 0;
+              }}),
+              0)
+        << log();
+    EXPECT_GT(shown.size(), 5);
+    for (int page = 0; page < 40; ++page)
+        EXPECT_EQ(text("o/read-" + std::to_string(page)), std::to_string(page) + "\nstamped\n");
+    // The log has one page after the other.
+    const size_t at = log().find("position 7\n"), end = log().find("position 8\n");
+    ASSERT_LT(at, end);
+    EXPECT_THAT(log().substr(at, end - at), testing::AllOf(HasSubstr("read-7"), Not(HasSubstr("read-8"))));
+}
+
+TEST_F(finalize_exec_test, the_first_page_that_fails_is_told_with_what_its_program_said)
+{
+    // Page 3 fails at once, page 2 later.
+    script("tesseract",
+           "[ -e \"${1%/*}/well\" ] || case $1 in\n*/2) sleep 0.3; echo Reading; echo 'Error: no such "
+           "language'; echo Ending; exit 1;;\n*/3) exit 1;;\nesac\ncat \"$1\" >\"$2\"\n");
+    script("exiftool", "echo stamped >>\"$1\"\n");
+    std::string body, said;
+    for (int page = 0; page < 6; ++page) {
+        folder.file("c/images/" + std::to_string(page), std::to_string(page) + "\n");
+        body += page_commands(page);
+    }
+    commands(body + "srcid \"null\" single delete_dir \"@/c/images\" eof");
+    write_request("int Asked " + std::to_string(time(nullptr)));
+    EXPECT_EQ(run({.explain = [&](const std::string &what) { said = what; }}), FINALIZE_ERR_EXECUTE);
+    EXPECT_THAT(said, testing::StartsWith("Page 3: tesseract: Error: no such language, no >"));
+    const finalize_log_range shown = finalize_parse_show_logfile((folder / "c/log/exec.log").c_str());
+    EXPECT_THAT(log().substr(shown.start, shown.end - shown.start), HasSubstr("no such language"));
+
+    folder.file("c/images/well", "");
+    EXPECT_EQ(run(), 0) << log();
+    for (int page = 0; page < 6; ++page)
+        EXPECT_EQ(text("o/read-" + std::to_string(page)), std::to_string(page) + "\nstamped\n");
+    EXPECT_FALSE(exists("c/images"));
 }
 
 // Somebody took the result of a shared file that holds another page by now: the pages must not be given up.
@@ -754,6 +837,13 @@ protected:
                 body += call(stamp, "@/o/copied-" + n, "@/o/copied-" + n, "delete_dst=0") +
                         "delete_file \"@/t/shared\"\n";
         }
+        script("tesseract", "cat \"$1\" >\"$2\"\n");
+        script("exiftool", read_text(stamp).substr(sizeof "#!/bin/sh"));
+        for (int i = 0; i < pages; ++i) {
+            folder.file("c/images/" + std::to_string(i), page(i));
+            body += page_commands(i);
+        }
+        body += "srcid \"null\" single\n";
         for (int i = 0; i < pages; ++i) {
             const std::string n = std::to_string(i);
             body += call(copy, "@/c/images/a" + n, "@/t/shared") + call(copy, "@/t/shared", "@/o/made-" + n) +
@@ -772,6 +862,7 @@ protected:
             const std::string n = std::to_string(i);
             expected["copied-" + n] = page(i) + (i % 3 == 0 ? "stamped\n" : "");
             expected["moved-" + n] = page(1000 + i);
+            expected["read-" + n] = page(i) + "stamped\n";
             expected["made-" + n] = expected["page-" + n] = page(i);
             index += n + ' ';
         }

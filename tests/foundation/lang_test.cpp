@@ -68,6 +68,22 @@ TEST(lang, translates)
     EXPECT_EQ(clv_lex_lang_get_string(*lex), std::nullopt);
 }
 
+TEST(lang, what_is_not_translated_appears_as_the_english_user_reads_it)
+{
+    temp_folder folder;
+    ASSERT_EQ(lang_load_file(folder.file("german.lang", GERMAN).c_str()), 0);
+    ASSERT_EQ(lang_load_english(folder
+                                    .file("english.lang",
+                                          "LANGUAGE \"english\" GROUP \"job\" \"Open\" { \"Open it\" } "
+                                          "\"Nothing\" { \"None\" } \"Exit programm\" { \"Exit\" }")
+                                    .c_str()),
+              0);
+    EXPECT_STREQ(lang_get_string("job", "Open"), "12:Öffnen");
+    EXPECT_STREQ(lang_get_string("job", "Nothing"), "None");
+    EXPECT_STREQ(lang_get_string("job", "Exit programm"), "Exit");
+    EXPECT_STREQ(lang_get_string("job", "Close"), "Close it");
+}
+
 TEST(lang, a_translation_cannot_change_what_printf_reads)
 {
     temp_folder folder;

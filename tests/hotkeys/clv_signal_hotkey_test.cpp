@@ -172,6 +172,22 @@ TEST_F(clv_signal_hotkey, leaves_alone_what_it_cannot_read)
     EXPECT_EQ(read_text(file), "}{");
 }
 
+TEST_F(clv_signal_hotkey, asks_before_it_replaces_what_somebody_else_has_saved_meanwhile)
+{
+    open();
+    const auto add_and_save = [this] {
+        clv_hotkey_list_append(list(), {CMD_SIGNAL, "signal-kvn-single-scan", ""});
+        click("Save");
+    };
+    add_and_save();
+    add_and_save(); // nobody else was there
+    const std::string theirs =
+        folder.file("own/default/scripte-src/kvn-sidebar.hotkey-src", "of a colleague");
+    const user refuses([](GtkWidget *question) { press(question, GDK_KEY_Escape); });
+    add_and_save();
+    EXPECT_EQ(read_text(theirs), "of a colleague");
+}
+
 TEST_F(clv_signal_hotkey, appends_a_button_to_many)
 {
     hotkey_src src;

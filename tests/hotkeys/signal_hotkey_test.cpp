@@ -113,6 +113,24 @@ TEST(signal_hotkey, goes_on_behind_the_catch_when_it_is_stopped)
     EXPECT_EQ(signal_hotkey_get_interuptable(), -1);
 }
 
+// "Scan, delete" would take the page before.
+TEST(signal_hotkey, does_not_go_on_without_the_page_that_it_asked_for)
+{
+    signal_hotkey_thread_init(nullptr);
+    for (const char *const fails : {"signal-kvn-single-scan", "signal-img-mng-goto-next-marked-image"})
+        kvn_script_signal_add(nullptr, nullptr, nullptr, fails, [](const auto &) { return 1; });
+    kvn_script_signal_add(nullptr, nullptr, nullptr, "refused", [](const auto &) { return 0; }, nullptr,
+                          {.beside = ACTIVE_HOTKEY, .refuse = [](const char *) {}});
+    for (const char *const name : {"delete", "tidy"})
+        listen(name);
+    EXPECT_THAT(run("signal \"signal-img-mng-goto-next-marked-image\" signal \"delete\""),
+                ElementsAre("delete"));
+    EXPECT_THAT(run("try signal \"signal-kvn-single-scan\" signal \"delete\" catch signal \"tidy\""),
+                ElementsAre("tidy"));
+    const running finder(ACTIVE_LUA);
+    EXPECT_THAT(run("signal \"refused\" signal \"delete\""), IsEmpty());
+}
+
 TEST(signal_hotkey, waits_for_the_end_of_a_scan)
 {
     activity_kind window = ACTIVE_SCAN;

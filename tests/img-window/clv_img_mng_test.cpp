@@ -8,6 +8,7 @@
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_env.h"
 #include "config/user_talk.h"
+#include "dialog/wait_for.h"
 #include "editors/source_view.h"
 #include "image/clv_img_check.h"
 #include "image/clv_img_load.h"
@@ -19,11 +20,13 @@
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
+#include "imgmng/img_zones.h"
 #include "imgmng/scan_to_job.h"
 #include "masks/mask_file.h"
 #include "pages/clv_img_cmd.h"
 #include "pages/clv_img_msg.h"
 #include "pages/clv_img_status.h"
+#include "pages/page_zones.h"
 #include "parameters/drx_par_update.h"
 #include "scan/img_msg.h"
 #include "script-widgets/scr_img_list.h"
@@ -958,6 +961,51 @@ TEST_F(indexed_pages, zones_that_were_not_read_are_read_when_the_job_is_opened_a
     reader.go_on();
     EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
     EXPECT_TRUE(wait_until([this] { return store() && value_of(8) == "letter" && value_of(9) == "letter"; }));
+}
+
+TEST_F(indexed_pages, zones_that_were_not_read_are_read_without_a_window_too)
+{
+    const slow_reader reader;
+    read_from_new_pages("ocr");
+    scan({"", "", "", "", "", ""});
+    const std::string job = folder / "job";
+    const std::shared_ptr<img_store> pages = store();
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, nullptr)); // as a kill leaves it
+    const auto finish = [&job](std::stop_source stopped, bool stops) {
+        std::string error;
+        wait_for([&](const std::stop_token &) {
+            error = page_zones_finish(job, stopped.get_token(), [&](int) {
+                if (stops)
+                    stopped.request_stop();
+            });
+        });
+        return error;
+    };
+    EXPECT_NE(finish({}, true), "");
+    EXPECT_EQ(img_zones_waiting(job).size(), 6u);
+    reader.go_on();
+    EXPECT_EQ(finish({}, false), "");
+    EXPECT_THAT(img_zones_waiting(job), ElementsAre());
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, job.c_str()));
+    EXPECT_THAT(values_of({7, 8, 13}), ElementsAre("", "letter", "letter"));
+}
+
+TEST_F(indexed_pages, a_page_that_was_deleted_before_it_was_read_is_read_once_it_is_back)
+{
+    for (const int page : {8, 19}) { // that is being read, and whose turn has not come
+        const slow_reader reader;
+        read_from_new_pages("ocr");
+        scan({"", "", "", "", "", ""}); // more than are read at a time
+        const int last = clv_img_mng_images_avail(manager);
+        ASSERT_TRUE(wait_until([&] { return at() == last; }));
+        clv_img_mng_move_goto(manager, page);
+        EXPECT_TRUE(clv_img_mng_del(manager, false));
+        reader.go_on();
+        EXPECT_TRUE(clv_img_mng_leave(manager));
+        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-insert-deleted", "pos=1"), 0);
+        EXPECT_TRUE(clv_img_mng_leave(manager));
+        EXPECT_EQ(value_of(page), "letter");
+    }
 }
 
 TEST_F(indexed_pages, who_does_not_wait_for_zones_is_told_their_pages)

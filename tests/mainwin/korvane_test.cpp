@@ -193,6 +193,36 @@ TEST_F(korvane, has_no_button_that_nobody_answers)
     EXPECT_EQ(end(), 0);
 }
 
+// As a script has them: none waits for anybody, and each tells what came of it.
+TEST_F(korvane, does_the_commands_of_other_programs_in_their_order)
+{
+    start();
+    EXPECT_EQ(send("signal-kvn-scanner-select ScannerAddress=" + scanner.address() + "&connect=yes"), 0);
+    std::string why;
+    const auto is_refused = [&why](const std::string &command) {
+        return app_command_send("ClvKorvane", command, &why) == COMMAND_FAILED;
+    };
+    EXPECT_TRUE(is_refused("signal-kvn-single-scan"));
+    EXPECT_NE(why, "");
+    {
+        const auto make = [] {
+            EXPECT_EQ(send("signal-kvn-job-create-with-template template=default&direct=1"), 0);
+        };
+        const std::jthread first(make), second(make); // the first one connects to the scanner meanwhile
+    }
+    EXPECT_EQ(files([](const fs::path &file) { return file.filename() == "file-list"; }).size(), 2);
+
+    for (const char *const step :
+         {"signal-kvn-single-scan", "signal-kvn-single-scan", "signal-img-mng-mark-image",
+          "signal-img-mng-delete-image ask=0", "signal-kvn-batch-scan count=1000"})
+        EXPECT_EQ(send(step), 0) << step;
+    EXPECT_TRUE(is_refused("signal-img-mng-delete-image ask=0"));
+    EXPECT_EQ(why, "Scan active");
+    EXPECT_EQ(send("signal-stop"), 0);
+    EXPECT_EQ(send("signal-exit"), 0);
+    EXPECT_EQ(end(), 0);
+}
+
 // The power may go at any moment.
 TEST_F(korvane, has_every_page_that_was_seen_after_a_kill)
 {

@@ -31,6 +31,7 @@ class img_cmd : public testing::Test
 protected:
     img_cmd()
     {
+        file_list_create((folder / "file-list").c_str(), 1, 1); // of a job
         gtk_container_add(GTK_CONTAINER(window), form);
         EXPECT_TRUE(
             clv_img_cmd_set_script(form, folder.file("page-index-script", SCRIPT).c_str(), "letters"));

@@ -22,6 +22,7 @@ class img_notes : public testing::Test
 protected:
     img_notes()
     {
+        file_list_create((folder / "file-list").c_str(), 1, 1); // of a job
         gtk_container_add(GTK_CONTAINER(window), page);
         gtk_widget_show_all(window);
         EXPECT_TRUE(clv_img_msg_set_file(page, folder.path(), PAGE));

@@ -5,6 +5,7 @@
 #include "image/clv_img_check.h"
 #include "image/pdf_image.h"
 #include "image/tiff_rows.h"
+#include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
 #include "job/custom_format.h"
 #include "platform/process.h"
@@ -68,6 +69,46 @@ protected:
         for (int page = 1; page <= number; ++page)
             add_page(*list, id_of(page), flags);
     }
+};
+
+// Another program has the job open, too.
+class shared_job : public finalize_job
+{
+protected:
+    shared_job()
+    {
+        make_pages(1);
+        activate({"image"});
+        folder.file("kvn-finalize", "group \"Finalize\" { string FinalizeBatch \"" + home / "batch" + "\" }");
+        home.file("batch",
+                  "touch " + home / "begun" + "; until [ -e " + home / "changed" + " ]; do sleep 0.01; done");
+        build();
+        global_prop.no_ask = true;
+        other = img_store_open(home / "c").store;
+    }
+    bool add_page() const
+    {
+        write_jpeg(home / "page", {.width = 40, .height = 20});
+        home.file("info", "version=2\nstring format \"jpg\"\n");
+        const auto page = img_transaction::begin(other, PUT_APPEND);
+        return page && page->new_image(IMG_TYPE_JPEG) == 0 &&
+               page->put_data({.typ = PUT_IMAGE, .file = home / "page", .action = ACTION_COPY}) == 0 &&
+               page->put_data({.typ = PUT_INFO, .file = home / "info"}) == 0 && page->commit() == 0;
+    }
+    // The other one changes it while its files are made. The status that the job ends with.
+    int delete_while(const std::function<bool()> &change)
+    {
+        EXPECT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+        const std::jthread changes([&](const std::stop_token &stop) {
+            while (!exists("begun") && !stop.stop_requested())
+                std::this_thread::yield();
+            EXPECT_TRUE(change());
+            home.file("changed", "");
+        });
+        return finalize();
+    }
+
+    std::shared_ptr<img_store> other;
 };
 
 } // namespace
@@ -377,10 +418,16 @@ TEST_F(finalize_job, an_error_names_the_page_and_the_value_until_the_job_is_read
     run();
     ASSERT_THAT(told, SizeIs(2));
     EXPECT_THAT(told[1].first, testing::AllOf(HasSubstr("Page 1: "), HasSubstr(">/a\"b<")));
+    format("image").name = "always-the-same";
     build();
     run();
     ASSERT_THAT(told, SizeIs(3));
-    EXPECT_FALSE(told[2].second);
+    EXPECT_THAT(told[2].first, testing::AllOf(HasSubstr("Page 2: "), HasSubstr("always-the-same.jpg")));
+    format("image").name = "%04d(page_number)";
+    build();
+    run();
+    ASSERT_THAT(told, SizeIs(4));
+    EXPECT_FALSE(told[3].second);
 }
 
 TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_for)
@@ -398,11 +445,32 @@ TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_fo
     ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
     EXPECT_TRUE(exists("out/Deeds/Deeds-0001.jpg"));
     EXPECT_EQ(count("out/Deeds", ".jpg"), 1u);
+}
 
-    make_pages(3);
+TEST_F(finalize_job, where_there_is_no_page_to_finalize_the_user_is_told_and_all_stays)
+{
+    activate({"image"});
+    build();
+    global_prop.no_ask = true;
+    std::vector<std::string> told;
+    user_talk_set({.message = [&](const char *text) { told.emplace_back(text); }, .ask = {}});
+    make_pages(2);
+    EXPECT_EQ(clv_finalize_marked_images(job().c_str(), 0, true), FINALIZE_JOB_FAILED);
+    EXPECT_EQ(clv_finalize_marked_images_normal(job().c_str(), 0, true), FINALIZE_JOB_FAILED);
+    make_pages(0);
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_FAILED);
+    EXPECT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_FAILED);
+    add_page(*file_list_open((home / "c/file-list").c_str()), id_of(1), PLACEHOLDER_PRESENT);
+    EXPECT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_FAILED);
+    EXPECT_THAT(told, SizeIs(5));
+
+    // The marks went while the job waited.
+    make_pages(2, 1);
     ASSERT_EQ(clv_finalize_marked_images(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
-    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
-    EXPECT_EQ(count("out/Deeds", ".jpg"), 1u); // nothing came, so nothing went
+    make_pages(2);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("There is no page to finalize"));
+    EXPECT_TRUE(exists("c/images/0000/0002") && exists("17.kvn-job"));
 }
 
 // Also where the job itself makes no image files, or others of the same name.
@@ -446,36 +514,10 @@ TEST_F(finalize_job, a_job_is_deleted_when_its_files_are_there)
     EXPECT_TRUE(exists("tmp/17/log/exec.log"));
 }
 
-// Another program has the job open, and scans into it.
-TEST_F(finalize_job, pages_that_come_while_their_job_is_deleted_stay_with_it)
+TEST_F(shared_job, pages_that_come_while_their_job_is_deleted_stay_with_it)
 {
-    make_pages(1);
-    activate({"image"});
-    folder.file("kvn-finalize", "group \"Finalize\" { string FinalizeBatch \"" + home / "batch" + "\" }");
-    home.file("batch",
-              "touch " + home / "begun" + "; until [ -e " + home / "added" + " ]; do sleep 0.01; done");
-    build();
-    global_prop.no_ask = true;
-    const auto other = img_store_open(home / "c").store;
-    ASSERT_TRUE(other);
-    const auto add_page = [&] {
-        write_jpeg(home / "page", {.width = 40, .height = 20});
-        home.file("info", "version=2\nstring format \"jpg\"\n");
-        const auto page = img_transaction::begin(other, PUT_APPEND);
-        return page && page->new_image(IMG_TYPE_JPEG) == 0 &&
-               page->put_data({.typ = PUT_IMAGE, .file = home / "page", .action = ACTION_COPY}) == 0 &&
-               page->put_data({.typ = PUT_INFO, .file = home / "info"}) == 0 && page->commit() == 0;
-    };
-    {
-        ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
-        const std::jthread scans([&](const std::stop_token &stop) {
-            while (!exists("begun") && !stop.stop_requested())
-                std::this_thread::yield();
-            EXPECT_TRUE(add_page());
-            home.file("added", "");
-        });
-        EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR) << "it tells that the job is still there";
-    }
+    EXPECT_EQ(delete_while([this] { return add_page(); }), FINALIZE_STATUS_ERROR)
+        << "it tells that the job is still there";
     EXPECT_TRUE(exists("c/images/0000/0001") && exists("c/images/0000/0002") && exists("17.kvn-job"));
 
     ASSERT_EQ(clv_delete_job2(job().c_str()), FINALIZE_JOB_QUEUED);
@@ -489,6 +531,49 @@ TEST_F(finalize_job, pages_that_come_while_their_job_is_deleted_stay_with_it)
     EXPECT_EQ(count("out/Deeds", ".jpg"), 3u);
     EXPECT_FALSE(add_page()) << "nobody would find it";
     EXPECT_FALSE(exists("c"));
+}
+
+TEST_F(shared_job, what_is_typed_while_its_job_is_deleted_stays_with_it)
+{
+    const auto type = [this](const char *text) { return img_page_set_texts(*other, 1, {text, "", ""}) == 0; };
+    EXPECT_EQ(delete_while([&] { return type("Omega"); }), FINALIZE_STATUS_ERROR);
+    EXPECT_EQ(img_page_get_texts(*other, 1).user_name, "Omega");
+    ASSERT_EQ(clv_delete_job2(job().c_str()), FINALIZE_JOB_QUEUED);
+    EXPECT_TRUE(type("Psi"));
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+
+    std::filesystem::remove_all(home / "out");
+    ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_FINALIZED_DELETED) << logs();
+    EXPECT_FALSE(type("Alpha")) << "who types is told";
+    EXPECT_FALSE(exists("c"));
+}
+
+TEST_F(finalize_job, no_page_is_finalized_before_its_bar_codes_are_read)
+{
+    make_pages(2);
+    activate({"image"});
+    build();
+    const auto scan_one = [this] {
+        add_page(*file_list_open((home / "c/file-list").c_str()), id_of(2), IMAGE_PRESENT | ZONES_UNREAD);
+        home.file("c/info/0000/0002.vr", "group \"AfterScan\" { int Since 1 }");
+    };
+    scan_one();
+    std::string told;
+    user_talk_set({.message = [&told](const char *text) { told = text; }, .ask = {}});
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_FAILED);
+    EXPECT_THAT(told, HasSubstr("still to be read (1)"));
+
+    finalize_talk talk;
+    talk.read_zones = [this](const std::string &capture) {
+        std::filesystem::remove(capture + "/info/0000/0002.vr");
+        return "";
+    };
+    finalize_talk_set(talk);
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    scan_one(); // while the job waits for its turn
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("not read yet"));
 }
 
 TEST_F(finalize_job, a_job_that_makes_nothing_says_so_and_keeps_its_pages)
@@ -654,6 +739,30 @@ TEST_F(finalize_job, what_is_in_the_way_is_asked_for_and_never_written_over_by_a
     EXPECT_THAT(logs(), HasSubstr("Deeds-0001.jpg< exist"));
     EXPECT_EQ(read_text(home / "out/Deeds/Deeds-0002.jpg"), "of another job");
     EXPECT_FALSE(exists("c/finalize.job"));
+}
+
+// The first one has made the folder, and nothing in it.
+TEST_F(finalize_job, nothing_is_asked_behind_a_finalize_that_failed)
+{
+    make_pages(1);
+    activate({"tesseract"});
+    build();
+    home.file("tesseract", "#!/bin/sh\n[ -e " + home / "well" + " ] && cp \"$1\" \"$2.pdf\"\n");
+    std::filesystem::permissions(home / "tesseract", std::filesystem::perms::all);
+    setenv("PATH", (home.path() + ":" + getenv("PATH")).c_str(), 1);
+    int asked = 0;
+    finalize_talk talk;
+    talk.directories_exist = [&](const std::vector<std::string> &, const std::vector<std::string> &) {
+        return ++asked, ANSWER_CANCEL;
+    };
+    finalize_talk_set(talk);
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    ASSERT_TRUE(exists("out/Deeds"));
+    home.file("well", "");
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_EQ(asked, 0);
 }
 
 TEST_F(finalize_job, files_are_not_asked_for_when_their_directory_is_to_be_emptied)

@@ -1,8 +1,10 @@
 #include "config/app_running.h"
 #include "config/signal_hook.h"
+#include "config/user_talk.h"
 #include "program_test.h"
 
 #include <atomic>
+#include <cstring>
 #include <glib.h>
 #include <thread>
 
@@ -21,6 +23,9 @@ TEST_F(kvn_remote, sends_a_command_to_the_main_program)
     std::vector<std::string> heard;
     signal_hook_set({[&](const char *signal, const char *message, int) {
                          heard.push_back(std::string(signal) + (message ? message : ""));
+                         if (strcmp(signal, "signal-refused") != 0)
+                             return 0;
+                         user_message("Scan active");
                          return 1;
                      },
                      nullptr, [](const char *) { return true; }});
@@ -32,12 +37,14 @@ TEST_F(kvn_remote, sends_a_command_to_the_main_program)
         EXPECT_EQ(said, "send to kvn result=0 >signal-kvn-single-scan<\n");
         EXPECT_EQ(remote({"-log", "send-to-kvn", "signal-x \"file=a b\""}), 0);
         EXPECT_EQ(remote({"send-to-kvn", "signal-\xFF"}), 1);
+        EXPECT_EQ(remote({"send-to-kvn", "signal-refused"}), 1);
+        EXPECT_THAT(said, HasSubstr("Scan active"));
         done = true;
     });
     while (!done)
         g_main_context_iteration(nullptr, FALSE);
     sender.join();
-    EXPECT_THAT(heard, ElementsAre("signal-kvn-single-scan", "signal-xfile=a b"));
+    EXPECT_THAT(heard, ElementsAre("signal-kvn-single-scan", "signal-xfile=a b", "signal-refused"));
     EXPECT_THAT(read_text("kvn-remote.log"), HasSubstr("result=0 >signal-x \"file=a b\"<"));
 }
 

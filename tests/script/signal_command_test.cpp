@@ -57,6 +57,22 @@ TEST(signal_command, runs_unless_its_guard_refuses_and_ends_with_its_window)
     EXPECT_EQ(done, "");
 }
 
+TEST(signal_command, says_once_why_none_of_its_listeners_does_it)
+{
+    int told = 0;
+    GtkWidget *const windows[] = {gtk_window_new(GTK_WINDOW_TOPLEVEL), gtk_window_new(GTK_WINDOW_TOPLEVEL)};
+    for (GtkWidget *const window : windows)
+        kvn_script_signal_listen(window, {{"signal-load", [] { ADD_FAILURE(); }}},
+                                 {.refuse = [&told](const char *) { ++told; }});
+    {
+        const running scan(ACTIVE_SCAN);
+        EXPECT_EQ(kvn_script_signal_send("signal-load"), 1);
+    }
+    EXPECT_EQ(told, 1);
+    for (GtkWidget *const window : windows)
+        gtk_widget_destroy(window);
+}
+
 // A command of a hotkey program runs beside it, and so does what that command sends on the way.
 TEST(signal_command, runs_only_beside_what_it_names)
 {

@@ -36,7 +36,8 @@
 --
 --   ImgMngImportClr()                         number begins a list of files to import
 --   ImgMngImportAddImage(file)                number
---   ImgMngImportImages(move)                  number makes pages of them; with 1 the files go
+--   ImgMngImportImages(move)                  number makes pages of them, and waits until that is done; with 1 the
+--                                                    files go. Not 0: some of them are not in the job
 --
 --   ImgMngSetWindowCount(columns, rows)       number the pages side by side
 --   ImgMngSetDisplayImage()                   number whole pictures
