@@ -247,7 +247,7 @@ private:
         std::vector<std::string> existing, earlier = finalize_unmarked_files(request_.capture_path, all);
         unmarked_ = earlier;
         bool is_complete = true;
-        const auto until = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+        const auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(300);
         for (const std::string &path : all)
             if (clv_exists(path.c_str())) {
                 const finalize_found found = finalize_find(path, request_, until);

@@ -141,10 +141,14 @@ finalize_pages finalize_select_pages(const std::string &capture_path, int images
 bool finalize_has_pages(const std::string &capture_path, int images)
 {
     const auto list = file_list_open(kvn_gen_file_list_path(capture_path.c_str()).c_str());
-    return !list || file_list_foreach(*list, 0, [images](int, const std::string &data) {
-                        auto entry = img_list_record<img_list_entry>(data);
-                        return select_page(entry, images) && !(entry.flags & PLACEHOLDER_PRESENT) ? 1 : 0;
-                    }) != 0;
+    bool has_one = !list;
+    if (list)
+        file_list_foreach(*list, 0, [&](int, const std::string &data) {
+            auto entry = img_list_record<img_list_entry>(data);
+            has_one = has_one || (select_page(entry, images) && !(entry.flags & PLACEHOLDER_PRESENT));
+            return 0;
+        });
+    return has_one;
 }
 
 void img_mng_set_scan_counter_vars(const img_list_head &head, name_script &script)

@@ -20,8 +20,10 @@
 namespace
 {
 
-constexpr int LEAST_PAGE = 350;   // with the buttons of its side boxes
-constexpr int WIDTH_OF_BAR = 375; // with all its buttons, where it does not have the row for itself
+constexpr int LEAST_PAGE = 350; // with the buttons of its side boxes
+// Where the bar does not have the row for itself: with all its buttons, with one and its menu, and what the
+// page's name needs beside it.
+constexpr int WIDTH_OF_BAR = 375, LEAST_BAR = 60, LEAST_NAME = 215;
 
 struct clv_img_view {
     explicit clv_img_view(GtkWidget *its_self);
@@ -35,6 +37,7 @@ struct clv_img_view {
     void load_workspace();
 
     void show_header();
+    void share_header();
     int tab() const { return gtk_notebook_get_current_page(GTK_NOTEBOOK(tabs)); }
 
     GtkWidget *const self;
@@ -165,8 +168,12 @@ void clv_img_view::show_header()
         gtk_widget_reparent(footer, header);
         gtk_box_set_child_packing(GTK_BOX(header), footer, TRUE, TRUE, 0, GTK_PACK_END);
         gtk_box_set_child_packing(GTK_BOX(header), bar, FALSE, TRUE, 0, GTK_PACK_START);
-        gtk_widget_set_size_request(bar, WIDTH_OF_BAR, -1);
+        gtk_widget_set_size_request(bar, LEAST_BAR, -1);
         clv_img_status_set_narrow(footer, true);
+        g_signal_connect_after(
+            header, "size-allocate",
+            G_CALLBACK(+[](GtkWidget *, GtkAllocation *, clv_img_view *page) { page->share_header(); }),
+            this);
     }
     gtk_widget_set_visible(bar, tab() == TAB_VIEWER || !is_low);
     gtk_widget_set_visible(words, tab() != TAB_VIEWER || (rows == 1 && columns <= 3));
@@ -176,6 +183,21 @@ void clv_img_view::show_header()
     for (GList *word = all; word; word = word->next, ++at)
         gtk_widget_set_name(gtk_bin_get_child(GTK_BIN(word->data)),
                             at == tab() ? "page-tab-chosen" : "page-tab");
+}
+
+// The bar's last buttons go into its menu before the name beside it is cut. Neither keeps a window wide.
+void clv_img_view::share_header()
+{
+    if (!gtk_widget_get_visible(bar))
+        return;
+    GtkAllocation left, right;
+    gtk_widget_get_allocation(header, &left);
+    right = left;
+    left.width = std::clamp(left.width - LEAST_NAME, LEAST_BAR, WIDTH_OF_BAR);
+    right.x += left.width;
+    right.width -= left.width;
+    gtk_widget_size_allocate(bar, &left);
+    gtk_widget_size_allocate(footer, &right);
 }
 
 // The info file is read when somebody looks at it.

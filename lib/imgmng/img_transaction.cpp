@@ -283,10 +283,10 @@ void img_transaction::count(bool placeholder)
 bool img_transaction::take_over(const std::string &info_file, const kvn_cfg *before) const
 {
     static constexpr const char *KEPT[] = {
-        "user_name",       "settings",        "user_text",         "format",        "format_id",
-        "image_dpi",       "image_ppi",       "image_x_dpi",       "image_y_dpi",   "preview_dpi",
-        "preview_ppi",     "preview_x_dpi",   "preview_y_dpi",     "thumbnail_dpi", "thumbnail_ppi",
-        "thumbnail_x_dpi", "thumbnail_y_dpi", "drx_xmp_name_space"};
+        "user_name",     "settings",        "user_text",       "format",
+        "format_id",     "image_dpi",       "image_ppi",       "preview_dpi",
+        "preview_ppi",   "preview_x_dpi",   "preview_y_dpi",   "thumbnail_dpi",
+        "thumbnail_ppi", "thumbnail_x_dpi", "thumbnail_y_dpi", "drx_xmp_name_space"};
     const auto now = kvn_cfg_open(info_file.c_str(), LOCK_MODE_NONE);
     if (!before || !now || now->read_error)
         return true;
