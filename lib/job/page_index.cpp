@@ -71,6 +71,30 @@ void page_index_unknown(kvn_cfg &values, const name_script &script,
     });
 }
 
+void page_index_rename(kvn_cfg_item &values, const index_renamed &renamed, bool copies)
+{
+    struct value_of_field {
+        kvn_cfg_item *group, *item;
+    };
+    std::vector<value_of_field> old;
+    const auto collect = [&](kvn_cfg_item &group) {
+        kvn_cfg_var_foreach(group, "", [&](kvn_cfg_item &item) {
+            if (renamed.contains(item.name()))
+                old.push_back({&group, &item});
+        });
+    };
+    collect(values);
+    kvn_cfg_foreach(values, [&](kvn_cfg_item &item) {
+        if (item.type == KVN_CFG_TYP_GROUP)
+            collect(item);
+    });
+    if (!copies)
+        for (const auto &[group, item] : old)
+            item->unlink();
+    for (const auto &[group, item] : old) // two may have changed their names with each other
+        kvn_cfg_set(*kvn_cfg_get_handle(*group, renamed.at(item->name())), item->type, item->value);
+}
+
 page_index::page_index(const name_script &script)
     : declared_(kvn_cfg_from_mem("")),
       counts_pages_(std::ranges::any_of(FUNCTIONS, [&script](const char *function) {
