@@ -8,8 +8,7 @@
 
 // What a scan brings goes into the open job, on the engine's thread: each sheet as soon as it is whole, with
 // both sides and all parts. Of one that breaks off nothing enters: scanned again it would come twice, or
-// take the places of the pages that follow. In PUT_REPLACE a sheet takes the place of another one, and
-// touches no page of a third: those that it has more are inserted.
+// take the places of the pages that follow.
 
 enum scan_place_holders { PLACE_HOLDERS_NONE = 0, PLACE_HOLDERS_BEFORE = 1, PLACE_HOLDERS_AFTER = 2 };
 

@@ -167,6 +167,8 @@ int clv_kvn::scan(const scan_order &order)
             return refuse(why.c_str()), 1;
 
     clv_img_mng_expect_page(img_mng);
+    if (is_gone(self) || clv_img_mng_get_store(img_mng) != store) // he was asked about the page on show
+        return 1;
     img_place where = clv_img_mng_get_place(img_mng, order.mode);
     if (where.mode == PUT_INSERT && !order.fills_place_holders) {
         if (!clv_img_mng_ask_place(img_mng, where))
