@@ -237,7 +237,8 @@ void finalize_queue::update()
             tell(why.c_str(), false);
         return;
     }
-    waits_for_.clear();
+    if (!std::exchange(waits_for_, "").empty()) // what was told is no longer true
+        tell(lang_get_string("finalize", "Ready"), false);
     bool is_changed = false;
     for (const std::string &job_id : finalize_marker_jobs(MARKER_MODIFIED))
         if (finalize_row *row = row_of(job_id); row && row->status != FINALIZE_STATUS_MODIFIED) {

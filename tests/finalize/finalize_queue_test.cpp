@@ -225,3 +225,14 @@ TEST_F(finalize_queues, one_that_waits_rests_and_says_what_for)
     EXPECT_THAT(told, ElementsAre(HasSubstr("knows no file locks")));
     EXPECT_FALSE(exists("finalize/queue-lock"));
 }
+
+TEST_F(finalize_queues, a_job_goes_on_when_its_disk_is_back)
+{
+    job("1", "callext dstfile=\"@/out\" no_dst_check=1 check_len=0 prg=\"/bin/sh\" par=\"@/job.sh\";");
+    home.file("job.sh", "mv " + home / "1" + " " + home / "away" + "; exit 1");
+    finalize_queue queue;
+    ASSERT_TRUE(wait_for([&] { return exists("away"); }) && wait_for(queue, "1", FINALIZE_STATUS_WAIT));
+    home.file("job.sh", "true");
+    std::filesystem::rename(home / "away", home / "1");
+    EXPECT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_READY)) << read_text(home / "1/c/log/exec.log");
+}
