@@ -17,7 +17,6 @@ struct clv_select_name {
     std::vector<std::string> names; // of the list, for comparing
     std::function<std::vector<std::string>()> taken_now;
     bool select_only = false;
-    std::shared_ptr<void> data;
 };
 
 clv_select_name &self_of(GtkWidget *dialog) { return members<clv_select_name>(dialog); }
@@ -71,10 +70,8 @@ void clv_select_name::build(GtkWidget *self, const char *caption)
                           [self] { clv_dialog_quit(self, 1); });
 
     on_signal(combo, "changed", [self] {
-        if (const clv_combo_row *row = clv_dialog_combo_get(self_of(self).combo)) {
-            self_of(self).data = row->data;
+        if (const clv_combo_row *row = clv_dialog_combo_get(self_of(self).combo))
             gtk_entry_set_text(GTK_ENTRY(self_of(self).entry), row->string.c_str());
-        }
     });
     on_signal(entry, "changed", [this, self] {
         const clv_combo_row *row = clv_dialog_combo_get(combo);
@@ -99,7 +96,6 @@ void clv_select_name_set_list(GtkWidget *dialog, std::vector<clv_combo_row> rows
 {
     clv_select_name &self = self_of(dialog);
     self.select_only = select_only;
-    self.data = nullptr;
     self.names.clear();
     self.taken_now = std::move(now);
     clv_dialog_combo_clr(self.combo);

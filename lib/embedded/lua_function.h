@@ -50,6 +50,13 @@ inline void lua_give(lua_State *state, const std::string &text)
     lua_give(state, text.empty() ? std::nullopt : std::optional(text));
 }
 
+template <class First, class Second>
+void lua_give(lua_State *state, const std::pair<First, Second> &both)
+{
+    lua_give(state, both.first);
+    lua_give(state, both.second);
+}
+
 template <class Result, class... Arguments>
 void lua_call_and_give(lua_State *state, Result (*function)(Arguments...))
 {
@@ -68,11 +75,11 @@ inline int lua_go_on(const std::stop_token &) { return 0; }
 template <auto Function, int (*Wait)(const std::stop_token &stop) = lua_go_on>
 int lua_function(lua_State *state)
 {
-    return lua_guard(state, [state] {
+    return lua_guard(state, [state, before = lua_gettop(state)] {
         lua_call_and_give(state, Function);
         const lua_script &script = lua_script::of(state);
         Wait(script.stop());
         script.end_when_stopped(state);
-        return 1;
+        return lua_gettop(state) - before;
     });
 }

@@ -195,6 +195,7 @@ int run::call(finalize_command &command)
     }
     clv_log_print(log_, "exec call%s\n", hide_secrets().line(line).c_str());
 
+    const bool had_old = !in_place && set_aside(call.outputs, command.at);
     const std::future<int> settled =
         runs_beside ? std::async([this] { return journal_.settle(); }) : std::future<int>();
     int error = 0, stopped = 0;
@@ -209,6 +210,8 @@ int run::call(finalize_command &command)
             put_back(call.outputs, command.at, is_last);
         else
             remove_outputs(call);
+        if (had_old && is_last)
+            put_back(call.outputs, command.at, true);
         clv_log_print(log_, "call returns %d retry=%d\n", error, retry);
         if (is_last)
             break;
@@ -239,6 +242,8 @@ int run::call(finalize_command &command)
             journal_.made(output);
         else
             journal_.changed_around(output, began);
+    if (had_old)
+        forget(call.outputs, command.at);
     if (!in_place)
         return 0;
     journal_.done(command.at);
@@ -273,6 +278,18 @@ int run::keep(const std::vector<std::string> &outputs, int at)
         if (clv_exists(output.c_str()) && clv_copy_file(output.c_str(), kept_name(output, at).c_str()) != 0)
             return FINALIZE_ERR_COPY;
     return 0;
+}
+
+// What finished documents a program is to make anew are lost only when it has done so. True: there was one.
+bool run::set_aside(const std::vector<std::string> &outputs, int at) const
+{
+    bool had_one = false;
+    for (const std::string &output : outputs) {
+        const std::string kept = kept_name(output, at);
+        had_one |= clv_exists(kept.c_str()) || (clv_exists(output.c_str()) && is_shared(output) &&
+                                                rename(output.c_str(), kept.c_str()) == 0);
+    }
+    return had_one;
 }
 
 void run::put_back(const std::vector<std::string> &outputs, int at, bool is_last)

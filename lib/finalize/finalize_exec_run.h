@@ -198,6 +198,7 @@ private:
     int call_builtin(finalize_command &);
     int finalize_batch(finalize_command &);
     int keep(const std::vector<std::string> &outputs, int at);
+    bool set_aside(const std::vector<std::string> &outputs, int at) const;
     void put_back(const std::vector<std::string> &outputs, int at, bool is_last);
     void forget(const std::vector<std::string> &outputs, int at);
     process_result run_child(const std::vector<std::string> &arguments, const std::string &log_file);

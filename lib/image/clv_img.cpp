@@ -49,6 +49,40 @@ std::shared_ptr<clv_img> clv_img_new(int64_t width, int64_t height, clv_img_pixe
     return image;
 }
 
+std::shared_ptr<clv_img> clv_img_set_upright(const std::shared_ptr<clv_img> &image, int orientation)
+{
+    constexpr int BLOCK = 64; // pixels a side, that stay in the processor's cache
+    if (!image || orientation < 2 || orientation > 8)
+        return image;
+    const bool on_side = clv_img_lies_on_side(orientation);
+    const bool from_right = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
+    const bool from_below = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
+    const int last_x = image->width - 1, last_y = image->height - 1;
+    auto upright = on_side ? clv_img_new(image->height, image->width, image->pixel_type)
+                           : clv_img_new(image->width, image->height, image->pixel_type);
+    if (!upright)
+        return {};
+    const auto size = static_cast<size_t>(image->bytes_per_pixel());
+    for (int top = 0; top < upright->height; top += BLOCK)
+        for (int left = 0; left < upright->width; left += BLOCK)
+            for (int y = top; y < std::min(top + BLOCK, upright->height); ++y)
+                for (int x = left; x < std::min(left + BLOCK, upright->width); ++x) {
+                    const int column = on_side ? y : x, row = on_side ? x : y;
+                    const uint8_t *from = image->row(from_below ? last_y - row : row) +
+                                          size * static_cast<size_t>(from_right ? last_x - column : column);
+                    std::copy_n(from, size, upright->row(y) + size * static_cast<size_t>(x));
+                }
+    upright->x_resolution = on_side ? image->y_resolution : image->x_resolution;
+    upright->y_resolution = on_side ? image->x_resolution : image->y_resolution;
+    upright->file_width = on_side ? image->file_height : image->file_width;
+    upright->file_height = on_side ? image->file_width : image->file_height;
+    upright->file_dpi = image->file_dpi ? upright->x_resolution : 0;
+    upright->format = image->format;
+    upright->kind = image->kind;
+    upright->palette = image->palette;
+    return upright;
+}
+
 uint64_t clv_img_calc_line_size(uint64_t width, int bits, int alignment)
 {
     constexpr int DEPTHS[] = {1, 2, 4, 8, 16, 24, 32};

@@ -38,6 +38,12 @@ constexpr int CLV_IMG_LONGEST = 1 << 24; // pixels a side: 700 metres at 600 dpi
 // that would take more than half of the computer's memory: filling it would end the program.
 std::shared_ptr<clv_img> clv_img_new(int64_t width, int64_t height, clv_img_pixel pixel_type);
 
+// How pictures lie in TIFF files, and in JPEG files of cameras: 1 upright, 3 upside down, 6 and 8 on one
+// side, the others mirrored.
+constexpr bool clv_img_lies_on_side(int orientation) { return orientation >= 5 && orientation <= 8; }
+// The picture as it is meant to be seen. Null: no memory, or there is none.
+std::shared_ptr<clv_img> clv_img_set_upright(const std::shared_ptr<clv_img> &image, int orientation);
+
 // The bytes of a row of 1, 2, 4, 8, 16, 24 or 32 bits a pixel, padded to a multiple of 2, 4 or 8 bytes;
 // other alignments pad nothing. 0 for any other depth.
 uint64_t clv_img_calc_line_size(uint64_t width, int bits, int alignment);

@@ -69,6 +69,10 @@ clv_img_header clv_img_check_get_wh(const char *path)
     const img_reader *reader = path && img_file_open(path, file) ? img_reader_of(file.format) : nullptr;
     if (reader && reader->header(file, header)) {
         header.format = file.format;
+        if (clv_img_lies_on_side(header.orientation)) {
+            std::swap(header.width, header.height);
+            std::swap(header.x_dpi, header.y_dpi);
+        }
         return header;
     }
     LogPrint(LOG_TIME, "clv_img_check_get_wh: ERROR: %s >%s<\n", clv_get_img_ext(file.format),

@@ -105,21 +105,6 @@ uint16_t density(TIFF *tiff, uint32_t tag)
     return static_cast<uint16_t>(std::min(dots * (unit == RESUNIT_CENTIMETER ? 2.54 : 1) + 0.01, 65535.0));
 }
 
-// Turns the picture as the file's orientation tag asks. Quarter turns are left to the viewer.
-void mirror(clv_img &image, uint16_t orientation)
-{
-    if (orientation == ORIENTATION_TOPRIGHT || orientation == ORIENTATION_BOTRIGHT)
-        for (int y = 0; y < image.height; ++y) {
-            const auto width = static_cast<size_t>(image.width);
-            MiscMirrorLine(image.row(y), width * static_cast<size_t>(image.bytes_per_pixel()), 8);
-            if (image.pixel_type != CLV_IMG_GRAY)
-                clv_img_bgr_to_rgb(image.row(y), width);
-        }
-    if (orientation == ORIENTATION_BOTLEFT || orientation == ORIENTATION_BOTRIGHT)
-        for (int top = 0, bottom = image.height - 1; top < bottom; ++top, --bottom)
-            std::swap_ranges(image.row(top), image.row(top) + image.row_size, image.row(bottom));
-}
-
 int write_jpeg(FILE *out, clv_img &image, uint16_t x_density, uint16_t y_density)
 {
     jpeg_encoder encoder;
@@ -161,10 +146,9 @@ int clv_tiff2jpeg(const char *tiff_path, const char *jpeg_path)
         fprintf(stderr, "tiff2jpeg: ERROR %d cannot read >%s<\n", page.error, tiff_path);
         return 1;
     }
-    uint16_t orientation = ORIENTATION_TOPLEFT;
-    TIFFGetField(tiff.get(), TIFFTAG_ORIENTATION, &orientation);
-    mirror(*page.image, orientation);
-    const uint16_t x = density(tiff.get(), TIFFTAG_XRESOLUTION), y = density(tiff.get(), TIFFTAG_YRESOLUTION);
+    uint16_t x = density(tiff.get(), TIFFTAG_XRESOLUTION), y = density(tiff.get(), TIFFTAG_YRESOLUTION);
+    if (clv_img_lies_on_side(tiff_tag(tiff.get(), TIFFTAG_ORIENTATION, uint16_t{ORIENTATION_TOPLEFT})))
+        std::swap(x, y);
     if (replace_file(jpeg_path, [&](FILE *out) { return write_jpeg(out, *page.image, x, y); }) == REPLACE_OK)
         return 0;
     fprintf(stderr, "cannot open %s\n", jpeg_path);

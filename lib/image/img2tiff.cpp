@@ -107,10 +107,8 @@ tiffassemble_result colors2tiff(img_file &file, TIFF *out)
                           .compression = lossless_compression(file, source.get())});
     const clv_img_header header = clv_img_check_get_wh(file.path.c_str());
     tiff_set_resolution(out, header.x_dpi, header.y_dpi);
-    if (source) {
+    if (source)
         tiff_copy_texts(source.get(), out);
-        cpTag(source.get(), out, TIFFTAG_ORIENTATION);
-    }
     for (int y = 0; y < image->height; ++y)
         if (TIFFWriteScanline(out, image->row(y), static_cast<uint32_t>(y)) != 1)
             return TIFFASSEMBLE_NO_SOURCE;

@@ -8,6 +8,7 @@
 #include <jerror.h>
 #include <jpeglib.h>
 #include <optional>
+#include <tiff.h>
 
 namespace
 {
@@ -69,12 +70,38 @@ jpeg_decoder::jpeg_decoder()
     progress.progress_monitor = watch_scans;
 }
 
+// As cameras note it; 1 where they do not. The data is a small TIFF file of its own.
+int exif_orientation(const jpeg_decompress_struct &info)
+{
+    using namespace std::string_view_literals;
+    constexpr size_t ENTRY = 12;
+    for (const jpeg_marker_struct *marker = info.marker_list; marker; marker = marker->next) {
+        std::string_view data(reinterpret_cast<const char *>(marker->data), marker->data_length);
+        if (marker->marker != JPEG_APP0 + 1 || !data.starts_with("Exif\0\0"sv))
+            continue;
+        data.remove_prefix(6);
+        const bool low_first = data.starts_with("II");
+        const auto number = [&](size_t at, size_t bytes) {
+            size_t value = 0;
+            for (size_t i = 0; i < bytes && at + i < data.size(); ++i)
+                value |= size_t{static_cast<uint8_t>(data[at + i])} << 8 * (low_first ? i : bytes - 1 - i);
+            return value;
+        };
+        const size_t list = number(4, 4), count = number(list, 2);
+        for (size_t i = 0; i < count && list + 2 + i * ENTRY < data.size(); ++i)
+            if (const size_t entry = list + 2 + i * ENTRY; number(entry, 2) == TIFFTAG_ORIENTATION)
+                return static_cast<int>(number(entry + 8, 2));
+    }
+    return 1;
+}
+
 bool jpeg_decoder::read_header(img_file &file, clv_img_header &header)
 {
     bool read = escape.run([&] {
         jpeg_create_decompress(&info);
         info.progress = &progress;
         jpeg_stdio_src(&info, file.stream.get());
+        jpeg_save_markers(&info, JPEG_APP0 + 1, 0xffff); // what its camera noted
         jpeg_save_markers(&info, JPEG_APP0 + 2, 0xffff); // its colour profile
         jpeg_read_header(&info, TRUE);
     });
@@ -84,6 +111,7 @@ bool jpeg_decoder::read_header(img_file &file, clv_img_header &header)
     header.height = static_cast<int>(info.image_height);
     header.bits = 8 * info.num_components;
     header.inks = info.out_color_space == JCS_CMYK;
+    header.orientation = exif_orientation(info);
     header.unmarked_rgb = info.jpeg_color_space == JCS_RGB && !info.saw_Adobe_marker;
     if (info.density_unit != 0) { // 0: the densities only tell the shape of a pixel
         const double per_inch = info.density_unit == 2 ? 2.54 : 1;

@@ -151,6 +151,21 @@ img_raster_ptr turn(const img_raster_ptr &page, int quarters)
     return quarters == 1 ? turned : turn(turned, 2);
 }
 
+// As TIFF counts how a picture lies in its file.
+img_raster_ptr set_upright(const img_raster_ptr &page, int orientation)
+{
+    const img_raster_ptr turned =
+        clv_img_lies_on_side(orientation) ? turn(page, orientation == ORIENTATION_LEFTBOT ? 3 : 1) : page;
+    switch (turned ? orientation : ORIENTATION_TOPLEFT) {
+    case ORIENTATION_TOPRIGHT:
+    case ORIENTATION_LEFTTOP: return mirror(*turned, true, false);
+    case ORIENTATION_BOTRIGHT: return mirror(*turned, true, true);
+    case ORIENTATION_BOTLEFT:
+    case ORIENTATION_RIGHTBOT: return mirror(*turned, false, true);
+    default: return turned;
+    }
+}
+
 // ---- pixels between pixels ----
 
 // Where a place of the result comes from: (a x + b y + c, d x + e y + f) / (g x + h y + i).
@@ -407,18 +422,20 @@ try {
         return {};
     }
     const clv_img_header header = clv_img_check_get_wh(path.c_str());
-    page->x_dpi = header.x_dpi;
-    page->y_dpi = header.y_dpi;
     if (as_it_is || header.palette) // else its profile tells of other colours
         page->file = file;
-    if (!file || clv_read_img_format(path.c_str()) != IMG_TYPE_PDF)
+    if (!as_it_is) {
+        page->x_dpi = header.x_dpi;
+        page->y_dpi = header.y_dpi;
         return page;
-    switch (tiff_tag(file.get(), TIFFTAG_ORIENTATION, uint16_t{ORIENTATION_TOPLEFT})) { // of the PDF page
-    case ORIENTATION_RIGHTTOP: return turn(page, 1);
-    case ORIENTATION_BOTRIGHT: return turn(page, 2);
-    case ORIENTATION_LEFTBOT: return turn(page, 3);
-    default: return page;
     }
+    const bool on_side = clv_img_lies_on_side(header.orientation), is_pdf = header.format == IMG_TYPE_NONE;
+    const auto dots = [&](uint32_t tag, int known) {
+        return is_pdf ? static_cast<int>(std::lround(tiff_tag(file.get(), tag, 0.0f))) : known;
+    };
+    page->x_dpi = dots(TIFFTAG_XRESOLUTION, on_side ? header.y_dpi : header.x_dpi);
+    page->y_dpi = dots(TIFFTAG_YRESOLUTION, on_side ? header.x_dpi : header.y_dpi);
+    return set_upright(page, tiff_tag(file.get(), TIFFTAG_ORIENTATION, uint16_t{ORIENTATION_TOPLEFT}));
 } catch (const std::bad_alloc &) {
     LogPrint(LOG_TIME, "img_raster_read: ERROR no memory for >%s<\n", path.c_str());
     return {};

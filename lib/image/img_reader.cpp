@@ -17,10 +17,17 @@ bool img_file::can_hold(const clv_img_header &header, double expansion) const
 
 // ---- rows ----
 
+img_rows::size img_rows::fit(const clv_img_header &header) const
+{
+    return clv_img_lies_on_side(header.orientation) ? size{options_.fit_height, options_.fit_width}
+                                                    : size{options_.fit_width, options_.fit_height};
+}
+
 int img_rows::reduction(const clv_img_header &header) const
 {
-    double width = options_.fit_width > 0 ? double(header.width) / options_.fit_width : 1;
-    double height = options_.fit_height > 0 ? double(header.height) / options_.fit_height : 1;
+    const size wanted = fit(header);
+    double width = wanted.width > 0 ? double(header.width) / wanted.width : 1;
+    double height = wanted.height > 0 ? double(header.height) / wanted.height : 1;
     return static_cast<int>(std::max({width, height, 1.0}));
 }
 
@@ -28,11 +35,13 @@ bool img_rows::begin(const clv_img_header &header, clv_img_pixel pixel_type, int
 {
     if (header.width > CLV_IMG_LONGEST || header.height > CLV_IMG_LONGEST)
         return false;
+    const size wanted = fit(header);
     double scale = 1;
-    if (options_.fit_width > 0)
-        scale = std::min(scale, double(options_.fit_width) / header.width);
-    if (options_.fit_height > 0)
-        scale = std::min(scale, double(options_.fit_height) / header.height);
+    if (wanted.width > 0)
+        scale = std::min(scale, double(wanted.width) / header.width);
+    if (wanted.height > 0)
+        scale = std::min(scale, double(wanted.height) / header.height);
+    orientation_ = header.orientation;
     fit_width_ = std::max(1, static_cast<int>(std::lround(header.width * scale)));
     fit_height_ = std::max(1, static_cast<int>(std::lround(header.height * scale)));
 
@@ -91,9 +100,8 @@ void img_rows::add_row()
 
 std::shared_ptr<clv_img> img_rows::finish()
 {
-    if (image_->width == fit_width_ && image_->height == fit_height_)
-        return image_;
-    return clv_img_scale(*image_, fit_width_, fit_height_);
+    const bool fits = image_->width == fit_width_ && image_->height == fit_height_;
+    return clv_img_set_upright(fits ? image_ : clv_img_scale(*image_, fit_width_, fit_height_), orientation_);
 }
 
 // ---- colours ----

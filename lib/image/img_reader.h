@@ -45,9 +45,13 @@ public:
     bool stored(); // it is there. False: stop reading
     bool stopped() const { return options_.stop.stop_requested(); }
 
-    std::shared_ptr<clv_img> finish(); // null: no memory
+    std::shared_ptr<clv_img> finish(); // upright. Null: no memory
 
 private:
+    struct size {
+        int width, height;
+    };
+    size fit(const clv_img_header &header) const; // what the picture shall fit into, as it lies in the file
     void add_row();
 
     const clv_img_load_options &options_;
@@ -55,6 +59,7 @@ private:
     int width_ = 0, height_ = 0; // of the rows that come
     int y_ = 0;                  // rows that came
     int fit_width_ = 0, fit_height_ = 0;
+    int orientation_ = 1;
     int reduction_ = 1;          // each pixel is the average of so many columns and rows
     std::vector<uint8_t> row_;   // the next row, when it is to be reduced
     std::vector<uint32_t> sums_; // of the last rows
@@ -92,7 +97,8 @@ struct library_escape {
     }
 };
 
-// One file format. Both start at the file's first byte.
+// One file format. Both start at the file's first byte. The header tells of the picture as it lies in the
+// file.
 struct img_reader {
     bool (*header)(img_file &file, clv_img_header &header);
     clv_img_load_error (*load)(img_file &file, img_rows &rows);

@@ -42,6 +42,7 @@ bool read_tags(TIFF *tiff, tiff_tags &tags, clv_img_header &header)
     header.bits = tags.bits * tags.samples;
     header.palette = tags.photometric == PHOTOMETRIC_PALETTE;
     header.inks = tiff_has_inks(tiff);
+    header.orientation = tiff_tag(tiff, TIFFTAG_ORIENTATION, uint16_t{ORIENTATION_TOPLEFT});
     const auto unit = tiff_tag(tiff, TIFFTAG_RESOLUTIONUNIT, uint16_t{RESUNIT_INCH});
     if (unit != RESUNIT_NONE) {
         const double per_inch = unit == RESUNIT_CENTIMETER ? 2.54 : 1;

@@ -204,6 +204,7 @@ tiffassemble_result jpeg2tiff(img_file &file, TIFF *out)
     clv_img_header header;
     if (jpeg_reader.header(file, header) && header.inks)
         return colors2tiff(file, out);
+    TIFFSetField(out, TIFFTAG_ORIENTATION, header.orientation);
     const auto jpeg = clv_read_file(file.path.c_str());
     return jpeg ? jpeg2tiff(*jpeg, file.path.c_str(), out) : TIFFASSEMBLE_NO_SOURCE;
 }

@@ -88,6 +88,7 @@ struct clv_img_mng : status_teller {
     void move_keyboard(GtkWidget *focus, int cursor, GtkWidget *from, GtkWidget *to);
     void tell_missing(const std::vector<img_shown> &shown);
     void tell_unknown_fields(int slot);
+    void tell_untold();
     void tell_soon(const std::string &text);                 // once the pages are there
     std::vector<GtkWidget *> index_forms_of(int slot) const; // that are on show
     bool store_page(size_t view);
@@ -123,8 +124,7 @@ struct clv_img_mng : status_teller {
     void end_rescan();
     // What has started tells whoever asked for it whether all files have become pages.
     using import_end = std::function<void(bool is_whole)>;
-    int import_files(std::vector<std::string> files, img_place to, bool move = false,
-                     import_end ended = {});
+    int import_files(std::vector<std::string> files, img_place to, bool move = false, import_end ended = {});
     void import_files(const img_import_job &work, const std::vector<img_import_failure> &failed_before,
                       const import_end &ended);
     bool import_behind(img_import_job work, const img_import_result &result, const import_end &ended);
@@ -185,6 +185,7 @@ struct clv_img_mng : status_teller {
     int position = 1, shown_count = 0; // of the page on show, and how many there were
     std::set<int> told_missing;
     std::set<std::string> told_fields; // that the numbering script does not know
+    std::string untold;                // of those, until who types there has left the field
     int index_changed = 0; // slot: its index values have changed, on which those of later pages depend
     std::string told_current;
     size_t missing = 0; // files of the job, of which the user is reminded until he does something

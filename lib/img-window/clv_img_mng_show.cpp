@@ -203,6 +203,8 @@ bool clv_img_mng::leave_pages(const std::vector<img_shown> &next)
         tell_unknown_fields(index_changed);
         file_list_set_nth_by_pos(*store->list, std::exchange(index_changed, 0));
     }
+    if (!stays(now, current()))
+        tell_untold();
     return true;
 }
 
@@ -387,9 +389,21 @@ void clv_img_mng::tell_unknown_fields(int slot)
     for (const std::string &field : names->unknown_fields(slot))
         if (told_fields.insert(field).second)
             fields += '\n' + field;
-    if (!fields.empty())
-        tell_soon(lang_get_string("img_mng",
-                                  "The numbering script of this job does not know these index values. "
-                                  "They stay with their pages, but no name has them.") +
-                  fields);
+    if (fields.empty())
+        return;
+    untold = lang_get_string("img_mng", "The numbering script of this job does not know these index values. "
+                                        "They stay with their pages, but no name has them.") +
+             fields;
+    GtkWidget *const top = gtk_widget_get_toplevel(main_box);
+    GtkWidget *const focus = GTK_IS_WINDOW(top) ? gtk_window_get_focus(GTK_WINDOW(top)) : nullptr;
+    if (GTK_IS_EDITABLE(focus) || GTK_IS_TEXT_VIEW(focus)) // it would take the next letters
+        on_signal(top, "set-focus", unless_gone(self, [this] { tell_untold(); }));
+    else
+        tell_untold();
+}
+
+void clv_img_mng::tell_untold()
+{
+    if (!untold.empty())
+        tell_soon(std::exchange(untold, ""));
 }

@@ -9,9 +9,8 @@
 
 // Changes of a job's files that come into force with the commit of its page list, whatever stops the program:
 //
-// 1. A file that will be replaced or removed is first linked into "tmp/undo-N", and is there on the disk. N
-// is
-//    the number that the list's head gets with the commit.
+// 1. A file that will be replaced or removed is first linked into "tmp/undo-N", and is there on the disk.
+//    N is the number that the list's head gets with the commit.
 // 2. New files are written in "tmp" and take their places by renaming; all are synced.
 // 3. The list is committed. Then "undo-N" goes.
 //

@@ -152,7 +152,7 @@ void custom_format_steps::convert(const std::string &format, const std::string &
     const bool adds_colours = set.on("insert_text") || set.on("append_text") || set["watermark"] != "off";
     script.line(P, "  /* convert to image */");
     custom_command command("image_magick_cmd");
-    command.program_of("image_magick_exe").source(from).output(to).argument("", from);
+    command.program_of("image_magick_exe").source(from).output(to).argument("", from).options("-auto-orient");
     if (set["fileformat"].find("tiff") != std::string::npos)
         add_tiff_options(command);
     command.options("-units PixelsPerInch"); // some files count per centimetre, and JPEG only whole numbers

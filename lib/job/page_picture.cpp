@@ -75,8 +75,7 @@ bool is_readable_tiff(const std::string &image)
         photometric == PHOTOMETRIC_RGB || (photometric == PHOTOMETRIC_YCBCR && page.samples == 3);
     return !page.tiled && !page.separate() && page.bits <= 8 && page.samples == (has_colours ? 3 : 1) &&
            photometric <= PHOTOMETRIC_YCBCR &&
-           tag(TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_UINT) == SAMPLEFORMAT_UINT &&
-           tag(TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT) == ORIENTATION_TOPLEFT;
+           tag(TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_UINT) == SAMPLEFORMAT_UINT;
 }
 
 clv_img_header read_page(const std::string &image, const std::string &info)
@@ -103,8 +102,9 @@ bool write_jpeg(const std::string &image, const clv_img_header &page, const std:
         first[at + 1] = static_cast<char>(value);
     };
     first[UNIT] = 1; // inch
-    put(X, page.x_dpi);
-    put(Y, page.y_dpi);
+    const bool on_side = clv_img_lies_on_side(page.orientation);
+    put(on_side ? Y : X, page.x_dpi);
+    put(on_side ? X : Y, page.y_dpi);
     return replace_file(file.c_str(), jpeg->substr(0, START) + first +
                                           jpeg->substr(START + (is_there ? SIZE : 0))) == REPLACE_OK;
 }
@@ -152,6 +152,9 @@ bool page_picture_suits(const std::string &image, const std::string &info, page_
         return true;
     if (own.x_dpi != page.x_dpi || own.y_dpi != page.y_dpi || own.format == IMG_TYPE_PNM_TEST)
         return false;
+    // ImageMagick mirrors some TIFF pages that lie on their side.
+    if (own.orientation != 1 && (reader == READS_TEXT || !is_jpeg(own.format)))
+        return false;
     if (own.format == IMG_TYPE_BMP) {
         const auto bmp = clv_bmp_open_file(image.c_str(), CLV_BMP_CHECK);
         std::error_code error;
@@ -168,7 +171,8 @@ bool page_picture_write(const std::string &image, const std::string &info, page_
 {
     const clv_img_header page = read_page(image, info);
     const bool reads_all = reader == READS_PICTURES;
-    if (is_jpeg(page.format) && !page.unmarked_rgb && (reads_all || (!page.inks && page.x_dpi == page.y_dpi)))
+    const bool is_plain = !page.inks && page.orientation == 1 && page.x_dpi == page.y_dpi;
+    if (is_jpeg(page.format) && !page.unmarked_rgb && (reads_all || is_plain))
         return write_jpeg(image, page, file);
     const img_raster_ptr picture = reads_all ? img_raster_read(image) : read_plain(image, page);
     if (!picture)

@@ -185,7 +185,8 @@ process_result process_run(const std::vector<std::string> &arguments, const proc
     if (int error = spawn(arguments, options.directory.c_str(), log.fd, pid, speaks::as_programs_do,
                           options.owner, options.is_one_of_many))
         return {process_end::not_started, error};
-    constexpr int BEHIND_OTHERS = 10;
+    // At 10, eight of them would get less than one alone where much else is going on.
+    constexpr int BEHIND_OTHERS = 5;
     if (options.is_one_of_many)
         setpriority(PRIO_PROCESS, static_cast<id_t>(pid), BEHIND_OTHERS);
 

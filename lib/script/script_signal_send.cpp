@@ -3,15 +3,15 @@
 #include "config/global_prop.h"
 #include "script/script_signal.h"
 
-std::string ScriptSignalSend(const char *group, const char *name, const char *message,
-                             const std::stop_token &stop)
+std::pair<std::string, int> ScriptSignalSend(const char *group, const char *name, const char *message,
+                                             const std::stop_token &stop)
 {
-    std::string result;
-    kvn_script_signal_send(
-        {.name = name, .message = message, .group = group, .result = &result, .origin = SIGNAL_FROM_SCRIPT});
+    std::string text;
+    const int result = kvn_script_signal_send(
+        {.name = name, .message = message, .group = group, .result = &text, .origin = SIGNAL_FROM_SCRIPT});
     if (!g_main_context_is_owner(nullptr)) // the GUI thread, which must not wait for itself
         embedded_wait_for_scan_ready(stop);
-    return result;
+    return {text, result};
 }
 
 int embedded_wait_for_scan_ready(const std::stop_token &stop)

@@ -27,7 +27,7 @@ struct open_page {
     work_folder &work;
 };
 
-// A page as large as its image.
+// A page as large as its upright image.
 pdf_page page_of(const clv_img_header &header)
 {
     const int x_dpi = header.x_dpi ? header.x_dpi : 300, y_dpi = header.y_dpi ? header.y_dpi : x_dpi;
@@ -36,6 +36,28 @@ pdf_page page_of(const clv_img_header &header)
             .height = points(header.height, y_dpi),
             .image_width = static_cast<unsigned>(header.width),
             .image_height = static_cast<unsigned>(header.height)};
+}
+
+// One whose image comes as it lies in the file, and which viewers turn.
+pdf_page page_as_stored(const clv_img_header &header)
+{
+    pdf_page page = page_of(header);
+    if (clv_img_lies_on_side(header.orientation)) {
+        std::swap(page.width, page.height);
+        std::swap(page.image_width, page.image_height);
+    }
+    page.rotate = header.orientation == ORIENTATION_RIGHTTOP   ? 90
+                  : header.orientation == ORIENTATION_BOTRIGHT ? 180
+                  : header.orientation == ORIENTATION_LEFTBOT  ? 270
+                                                               : 0;
+    return page;
+}
+
+bool is_mirrored(const clv_img_header &header)
+{
+    constexpr int MIRRORED[] = {ORIENTATION_TOPRIGHT, ORIENTATION_BOTLEFT, ORIENTATION_LEFTTOP,
+                                ORIENTATION_RIGHTBOT};
+    return std::ranges::find(MIRRORED, header.orientation) != std::end(MIRRORED);
 }
 
 void write_file(const open_page &in, const pdf_page &page, FILE *rest)
@@ -74,9 +96,9 @@ void write_picture(const open_page &in)
 
 void do_jpeg_image(open_page &in)
 {
-    if (in.header.bits != 8 && in.header.bits != 24)
+    if ((in.header.bits != 8 && in.header.bits != 24) || is_mirrored(in.header))
         return write_picture(in);
-    pdf_page page = page_of(in.header);
+    pdf_page page = page_as_stored(in.header);
     page.colour = in.header.bits == 8 ? PDF_GREY : PDF_RGB;
     page.filter = PDF_DCT;
     img_file file;
@@ -289,9 +311,9 @@ void write_tiff(const open_page &in, clv_tiff tiff)
     if (!tiff)
         fail("do_tiff_image: ERROR: open");
     tiff_layout layout = tiff_read_layout(tiff.get());
-    pdf_page page = page_of(in.header);
+    pdf_page page = page_as_stored(in.header);
     std::vector<pdf_palette_entry> palette;
-    if (!read_colours(tiff.get(), layout, page, palette))
+    if (is_mirrored(in.header) || !read_colours(tiff.get(), layout, page, palette))
         return write_picture(in);
     if (layout.compression == COMPRESSION_JPEG) {
         const std::string jpeg = tiff_jpeg(tiff.get(), layout);

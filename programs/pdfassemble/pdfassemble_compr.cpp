@@ -5,8 +5,8 @@
 #include "foundation/log.h"
 #include "foundation/tool_path.h"
 #include "image/clv_img_check.h"
+#include "image/img_raster.h"
 #include "image/tiff_rows.h"
-#include "image/tiff_source.h"
 #include "job/page_picture.h"
 #include "platform/process.h"
 
@@ -52,39 +52,21 @@ const words &form_of(const std::string &image, const clv_img_header &header, boo
 
 // What ImageMagick can read as it is stored: it knows no PDF files here, mirrors some TIFF pages that are
 // marked as lying on their side, and would keep printing inks.
-struct plain_image {
-    page_file file;
-    int turn = 0; // clockwise, of the page in a PDF file
-};
-
-plain_image make_plain(const page_file &page, work_folder &work)
+page_file make_plain(const page_file &page, work_folder &work)
 {
-    const int format = clv_read_img_format(page.image.c_str());
-    const bool inks = format != IMG_TYPE_PDF && clv_img_check_get_wh(page.image.c_str()).inks;
-    if (!inks && format != IMG_TYPE_PDF && format != IMG_TYPE_TIFF && format != IMG_TYPE_TIFF64)
-        return {page};
-    const tiff_source source = openSrcImage(page.image.c_str(), INKS_TO_RGB);
-    if (!source.tiff)
-        return {page}; // whoever adds it to the document will say why
-    const int lies = tiff_tag(source.tiff.get(), TIFFTAG_ORIENTATION, uint16_t{ORIENTATION_TOPLEFT});
-    if (!inks && format != IMG_TYPE_PDF && lies == ORIENTATION_TOPLEFT)
-        return {page};
-
+    const clv_img_header header = clv_img_check_get_wh(page.image.c_str());
+    const bool is_tiff = header.format == IMG_TYPE_TIFF || header.format == IMG_TYPE_TIFF64;
+    const bool is_pdf = clv_read_img_format(page.image.c_str()) == IMG_TYPE_PDF;
+    if (!is_pdf && !header.inks && !(is_tiff && header.orientation != ORIENTATION_TOPLEFT))
+        return page;
     const page_file plain{work / "plain.tmp", page.info};
-    int page_number = -1;
-    clv_tiff copy = clv_TIFFOpen(plain.image.c_str(), "w8");
-    const bool copied = copy && copy_directory(source.tiff.get(), copy.get(), {}, page_number) &&
-                        TIFFWriteDirectory(copy.get());
-    copy.reset();
-    copy = clv_TIFFOpen(plain.image.c_str(), "r+");
-    if (!copied || !copy || !TIFFSetField(copy.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT) ||
-        !TIFFRewriteDirectory(copy.get()))
+    const img_raster_ptr picture =
+        header.inks ? img_raster_read_reduced(page.image, 1) : img_raster_read(page.image);
+    if (!picture)
+        return page; // whoever adds it to the document will say why
+    if (!img_raster_write(*picture, plain.image))
         throw std::runtime_error("ERROR compress: copy");
-    const int turn = lies == ORIENTATION_RIGHTTOP   ? 90
-                     : lies == ORIENTATION_BOTRIGHT ? 180
-                     : lies == ORIENTATION_LEFTBOT  ? 270
-                                                    : 0;
-    return {plain, format == IMG_TYPE_PDF ? turn : 0};
+    return plain;
 }
 
 } // namespace
@@ -95,7 +77,7 @@ std::string pdfassemble_compr(const page_file &page, const compr_settings &setti
         return {};
     LogPrint(0, "pdfassemble: compr=%d resample=%d >%s<\n", settings.compr, settings.resample,
              page.image.c_str());
-    const auto [image, turn] = make_plain(page, work);
+    const page_file image = make_plain(page, work);
     const clv_img_header header = page_picture_header(image.image, image.info);
     const words &form = form_of(image.image, header, settings.resample > 0);
     if (form.empty())
@@ -114,8 +96,6 @@ std::string pdfassemble_compr(const page_file &page, const compr_settings &setti
     words command = {tool_path(settings.converter, "convert"),
                      std::string(clv_get_img_ext(header.format)) + ":source[0]"};
     auto add = [&](const words &more) { command.insert(command.end(), more.begin(), more.end()); };
-    if (turn)
-        add({"-rotate", std::to_string(turn)});
     const int x_dpi = header.x_dpi ? header.x_dpi : 300, y_dpi = header.y_dpi ? header.y_dpi : x_dpi;
     add({"-units", "PixelsPerInch", "-density", clv_strdup_printf("%dx%d", x_dpi, y_dpi)});
     if (const std::string dpi = std::to_string(settings.resample); settings.resample > 0)

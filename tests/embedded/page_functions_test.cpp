@@ -235,9 +235,9 @@ TEST_F(page_functions, pages_can_be_put_by_scripts_and_hotkey_programs)
 TEST_F(page_functions, a_program_that_ends_before_its_commit_leaves_nobody_waiting)
 {
     const auto is_free = [] { return !(activities() & (ACTIVE_PUTTING | ACTIVE_HOTKEY)); };
-    EXPECT_THAT(run("_ScriptSignalSend('', 'signal-img-mng-begin', '')\n"
-                    "_ScriptSignalSend('', 'signal-img-mng-new-image', 'format=2') error('mine')"),
-                HasSubstr("mine"));
+    EXPECT_THAT(run("say(_ScriptSignalSend('', 'signal-img-mng-begin', ''))\n"
+                    "say(_ScriptSignalSend('', 'signal-img-mng-put-data', 'file=gone')) error('mine')"),
+                testing::StartsWith("nil 0 nil 1 script"));
     EXPECT_TRUE(wait_until(is_free));
     EXPECT_EQ(signal_hotkey_execute_str("signal \"signal-img-mng-begin\";"), 0);
     EXPECT_TRUE(wait_until(is_free));

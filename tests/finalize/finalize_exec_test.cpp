@@ -521,6 +521,21 @@ TEST_F(finalize_exec_test, files_that_another_job_made_meanwhile_are_not_replace
     }
 }
 
+TEST_F(finalize_exec_test, a_document_goes_only_when_the_new_one_is_there)
+{
+    script("fail.sh", "echo half >\"$1\"; exit 3\n");
+    script("make.sh", "echo new >\"$1\"\n");
+    folder.file("o/x", "of an earlier job");
+    for (const auto &[program, document] :
+         {std::pair("fail.sh", "of an earlier job"), {"make.sh", "new\n"}}) {
+        write_request("int Asked " + std::to_string(time(nullptr) + 1));
+        run("callext dstfile=\"@/o/x\" retry=1 prg=\"@/" + std::string(program) + "\" parh=\"@/o/x\"; eof");
+        EXPECT_EQ(text("o/x"), document) << program << log();
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "o"), {}), 1)
+            << "something is left";
+    }
+}
+
 TEST_F(finalize_exec_test, jobs_that_copy_to_one_name_at_once_do_not_mix)
 {
     finalize_journal first(folder / "c/finalize.job"), second(folder / "t/finalize.job");

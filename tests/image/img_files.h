@@ -60,6 +60,7 @@ struct jpeg_kind {
     bool unmarked_rgb = false; // only the names of its components tell that they are red, green and blue
     std::string_view profile = {};
     bool inverted = false;
+    int orientation = 0; // as cameras note it; 0: they do not
 };
 
 inline void write_jpeg(const std::string &path, const test_page &page, const jpeg_kind &kind = {})
@@ -87,6 +88,11 @@ inline void write_jpeg(const std::string &path, const test_page &page, const jpe
     info.density_unit = static_cast<UINT8>(kind.density_unit);
     info.X_density = info.Y_density = static_cast<UINT16>(kind.density);
     jpeg_start_compress(&info, TRUE);
+    if (kind.orientation) {
+        char note[] = "Exif\0\0MM\0*\0\0\0\b\0\1\1\x12\0\3\0\0\0\1\0\0\0\0\0\0\0";
+        note[25] = static_cast<char>(kind.orientation);
+        jpeg_write_marker(&info, JPEG_APP0 + 1, reinterpret_cast<JOCTET *>(note), sizeof note - 1);
+    }
     if (!kind.profile.empty())
         jpeg_write_icc_profile(&info, reinterpret_cast<const JOCTET *>(kind.profile.data()),
                                static_cast<unsigned>(kind.profile.size()));

@@ -1,6 +1,7 @@
 #include "image/clv_img_check.h"
 #include "image/clv_img_load.h"
 #include "image/clv_tiff.h"
+#include "image/img_raster.h"
 #include "img_files.h"
 #include "temp_folder.h"
 
@@ -163,6 +164,40 @@ TEST(clv_load_image, reads_every_kind_of_file)
                                       : file.name == std::string("jpeg per centimetre") ? 201
                                                                                         : 200);
         remove(path.c_str());
+    }
+}
+
+// Row 0 and column 0 of the file lie at these sides of the picture.
+TEST(clv_load_image, pictures_are_upright_however_they_lie_in_the_file)
+{
+    const temp_folder folder;
+    const std::string file = folder / "page", plain = folder / "plain";
+    write_jpeg(plain, PAGE, {.channels = 1});
+    const auto stored = clv_load_image(plain.c_str()).image;
+    const std::pair<char, char> sides[] = {{'t', 'l'}, {'t', 'r'}, {'b', 'r'}, {'b', 'l'},
+                                           {'l', 't'}, {'r', 't'}, {'r', 'b'}, {'l', 'b'}};
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        SCOPED_TRACE(orientation);
+        const auto [row_0, column_0] = sides[orientation - 1];
+        const bool on_side = row_0 == 'l' || row_0 == 'r';
+        write_jpeg(file, PAGE, {.channels = 1, .orientation = orientation});
+        const clv_img_header header = clv_img_check_get_wh(file.c_str());
+        EXPECT_EQ(header.width, on_side ? PAGE.height : PAGE.width);
+        const auto small = clv_load_image(file.c_str(), {.fit_width = 30, .fit_height = 30}).image;
+        EXPECT_EQ(small->width, on_side ? 18 : 30);
+        const auto image = clv_load_image(file.c_str()).image;
+        const img_raster_ptr raster = img_raster_read(file);
+        ASSERT_TRUE(image && raster);
+        ASSERT_EQ(image->width, header.width);
+        ASSERT_EQ(raster->width, header.width);
+        for (int row = 0; row < PAGE.height; ++row)
+            for (int column = 0; column < PAGE.width; ++column) {
+                const int down = row_0 == 't' || row_0 == 'l' ? row : PAGE.height - 1 - row,
+                          along = column_0 == 't' || column_0 == 'l' ? column : PAGE.width - 1 - column;
+                const int x = on_side ? down : along, y = on_side ? along : down;
+                ASSERT_EQ(image->row(y)[x], stored->row(row)[column]) << row << ' ' << column;
+                ASSERT_EQ(raster->row(y)[x], stored->row(row)[column]) << row << ' ' << column;
+            }
     }
 }
 

@@ -852,6 +852,14 @@ TEST_F(indexed_pages, what_the_numbering_script_does_not_know_is_told_once_and_s
     EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
     for (const int page : {7, 6}) {
         clv_img_mng_move_goto(manager, page);
+        gtk_widget_grab_focus(GTK_WIDGET(entries().at(0)));
+        gtk_entry_set_text(entries().at(0), "B");
+        kvn_script_signal_send("signal-img-mng-mark-image"); // stores what was typed so far
+        const std::string values = store()->paths.file(IMG_FILE_KINDS[9], img_mng_gen_file_id(page));
+        EXPECT_TRUE(wait_until([&] { return read_text(values).find("\"B\"") != std::string::npos; }));
+        while (g_main_context_iteration(nullptr, FALSE)) {
+        }
+        EXPECT_EQ(told.empty(), page == 7) << "the next letter is his, too";
         gtk_entry_set_text(entries().at(0), "Bay");
         clv_img_mng_move_pos1(manager);
         EXPECT_TRUE(wait_until([&] { return !told.empty(); }));

@@ -12,6 +12,17 @@
 
 using namespace std::chrono_literals;
 
+namespace
+{
+
+// By the number that it has written. One that has ended may wait for whoever reaps it.
+bool lives(const std::string &pid_file)
+{
+    return !read_text("/proc/" + std::to_string(std::stoi(read_text(pid_file))) + "/environ").empty();
+}
+
+} // namespace
+
 TEST(process, gives_the_exit_status_and_logs_the_output)
 {
     temp_folder folder;
@@ -53,12 +64,11 @@ TEST(process, the_time_out_ends_the_whole_group)
     temp_folder folder;
     process_options options;
     options.timeout = 200ms;
-    // The grandchild would write the file, had it lived.
     process_result result =
-        process_run({"sh", "-c", "(sleep 1; echo alive >\"$0\") & wait", folder / "grandchild"}, options);
+        process_run({"sh", "-c", "sleep 1000 & echo $! >\"$0\"; wait", folder / "grandchild"}, options);
     EXPECT_EQ(result.end, process_end::timed_out);
-    std::this_thread::sleep_for(1200ms);
-    EXPECT_FALSE(std::filesystem::exists(folder / "grandchild"));
+    while (lives(folder / "grandchild")) // else this test runs out of time
+        std::this_thread::sleep_for(1ms);
 }
 
 TEST(process, what_an_owner_started_can_be_ended_later)
@@ -69,11 +79,10 @@ TEST(process, what_an_owner_started_can_be_ended_later)
     options.owner = folder.path();
     // Goes on after its parent, in a group of its own.
     ASSERT_TRUE(process_run({"sh", "-c", "setsid sleep 1000 & echo $! >\"$0\"", pid_file}, options).ok());
-    const pid_t pid = std::stoi(read_text(pid_file));
     EXPECT_TRUE(process_end_owned(folder / "another"));
-    EXPECT_EQ(kill(pid, 0), 0);
+    EXPECT_TRUE(lives(pid_file));
     EXPECT_TRUE(process_end_owned(folder.path()));
-    EXPECT_TRUE(read_text("/proc/" + std::to_string(pid) + "/environ").empty()); // whoever reaps it
+    EXPECT_FALSE(lives(pid_file));
 }
 
 TEST(process, one_that_keeps_starting_other_programs_does_not_escape_its_end)

@@ -15,6 +15,7 @@ struct page_kind {
     const char *name;
     std::function<void(const std::string &path)> write;
     int dpi = 200;
+    bool on_side = false; // as it lies in the file
 };
 
 auto jpeg(const jpeg_kind &kind)
@@ -37,7 +38,8 @@ const page_kind KINDS[] = {
     {"planes", tiff({.channels = 3, .photometric = PHOTOMETRIC_RGB, .planes = PLANARCONFIG_SEPARATE})},
     {"16 bits", tiff({.bits = 16})},
     {"inks of 16 bits", tiff({.channels = 4, .bits = 16, .photometric = PHOTOMETRIC_SEPARATED})},
-    {"lies on its side", tiff({.orientation = ORIENTATION_RIGHTTOP})},
+    {"lies on its side", tiff({.orientation = ORIENTATION_RIGHTTOP}), 200, true},
+    {"held on its side", jpeg({.orientation = ORIENTATION_LEFTBOT}), 200, true},
     {"seen through", [](auto &path) { write_png(path, PAGE, {.color_type = PNG_COLOR_TYPE_RGB_ALPHA}); }},
     {"more behind it",
      [](auto &path) {
@@ -99,14 +101,18 @@ TEST_F(page_kinds, every_page_leaves_in_its_size_whatever_makes_the_file)
         const std::string number = std::to_string(page + 1);
         const clv_img_header tif = clv_img_check_get_wh((out + "tif/" + number + ".tif").c_str()),
                              own = clv_img_check_get_wh((out + "own/" + number + ".jpg").c_str());
-        EXPECT_EQ(tif.width, PAGE.width);
+        const int width = kind.on_side ? PAGE.height : PAGE.width;
+        EXPECT_EQ(tif.width, width);
         EXPECT_EQ(tif.x_dpi, kind.dpi);
-        EXPECT_EQ(own.width, PAGE.width * 100 / kind.dpi);
+        EXPECT_EQ(own.width, width * 100 / kind.dpi);
         for (const char *folder_name : {"pdf/", "tesseract/"}) {
             const auto picture = image_via_pdfimages((out + folder_name + number + ".pdf").c_str());
             ASSERT_TRUE(picture) << folder_name;
-            EXPECT_EQ(picture->page.image_width, static_cast<unsigned>(PAGE.width)) << folder_name;
-            EXPECT_NEAR(picture->page.width, PAGE.width * 72 / kind.dpi, 1) << folder_name;
+            const pdf_page &seen = picture->page;
+            const bool is_turned = seen.rotate % 180 != 0;
+            EXPECT_EQ(is_turned ? seen.image_height : seen.image_width, static_cast<unsigned>(width))
+                << folder_name;
+            EXPECT_NEAR(is_turned ? seen.height : seen.width, width * 72 / kind.dpi, 1) << folder_name;
         }
     }
 }

@@ -180,9 +180,10 @@ TEST_F(programs_with_windows, a_good_day_leaves_no_error_in_the_log)
         return found;
     };
     const auto wait_until = [](const std::function<bool()> &is_so) {
-        for (int i = 0; i < 1000 && !is_so(); ++i)
+        bool is_there = false;
+        for (int i = 0; i < 1000 && !(is_there = is_so()); ++i)
             std::this_thread::sleep_for(20ms);
-        EXPECT_TRUE(is_so());
+        EXPECT_TRUE(is_there);
     };
     const auto send = [this](const std::string &command) {
         return run("kvn-remote", {"send-to-kvn", command}) == 0;

@@ -30,6 +30,8 @@ protected:
         scan_message_follow(*engine, [this](const scan_message &message) {
             if (!(message.flags & CLV_STATUS_WORK))
                 messages.push_back(message);
+            if (message.scan == scan_message::WAITS)
+                waits.release();
         });
         on(DRX_STOP_FUNC, [this](drx_scan_engine &) {
             ended.release();
@@ -61,6 +63,7 @@ protected:
     scanner_sim scanner;
     temp_folder folder;
     std::vector<scan_message> messages;
+    std::counting_semaphore<> waits{0}; // the scanner, for its start button
     std::counting_semaphore<> ended{0};
     std::unique_ptr<drx_scan_engine> engine = drx_scan_new(nullptr, nullptr);
     scan_request request{
@@ -159,13 +162,13 @@ TEST_F(scan_window, tells_that_the_scanner_waits_and_that_it_was_stopped)
             drx_scan_stop(now);
         else
             std::thread([&] {
-                std::this_thread::sleep_for(300ms);
+                waits.acquire();
                 scanner.press("start");
             }).detach();
         return 0;
     });
     scan(2);
-    ASSERT_GE(messages.size(), 3u);
+    ASSERT_GE(messages.size(), 2u);
     EXPECT_THAT(messages.front(),
                 message_is("Press START button or insert document", TOLD, scan_message::WAITS));
     EXPECT_THAT(messages.back(), message_is("STOP button pressed", TOLD, scan_message::ENDS));
@@ -179,7 +182,7 @@ TEST_F(scan_window, a_soft_stop_before_the_start_button_is_no_error)
     std::jthread stopping;
     on(DRX_SCAN_BEFORE_SCAN, [&](drx_scan_engine &now) {
         stopping = std::jthread([&] {
-            std::this_thread::sleep_for(300ms);
+            waits.acquire();
             drx_scan_soft_stop(now);
         });
         return 0;

@@ -129,7 +129,7 @@ TEST(kvn_script_signal_send, runs_on_the_gui_thread_whoever_sends)
     gui_call_while([&] {
         std::thread([&] {
             result = kvn_script_signal_send("signal-x", std::string("waits").c_str());
-            answer = ScriptSignalSend(nullptr, "signal-x", "script");
+            answer = ScriptSignalSend(nullptr, "signal-x", "script").first;
         }).join();
     });
     EXPECT_EQ(result, 5);

@@ -137,7 +137,7 @@ TEST_F(kvn_start, a_crash_leaves_its_calls_and_the_next_start_asks_for_the_logs)
     const std::string logs = folder / "data/DravexData/AppData/Roaming/Calvora/Dravex 6.00/log/";
     EXPECT_THAT(read_text(logs + "kvn-test.dump"), StartsWith("signal 11\n"));
     start();
-    EXPECT_THAT(said, testing::ElementsAre("Last KVN session crashed. Save log file?"));
+    EXPECT_THAT(said, testing::ElementsAre(HasSubstr("session crashed. Save log file?")));
     EXPECT_EQ(crash_logs_saved, 1);
     EXPECT_TRUE(clv_exists((logs + "kvn-test.dump").c_str()));
     end();

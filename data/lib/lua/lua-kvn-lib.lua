@@ -6,7 +6,8 @@
 -- What there is, and what it gives. A number is 0 when all went well, unless it says otherwise; a text is nil when
 -- there is none.
 --
---   ScriptSignalSend(group, signal, message)  text   what a button with this signal does; waits for a scan
+--   ScriptSignalSend(group, signal, message)  text   what a button with this signal does; waits for a scan. A number
+--                                                    follows, which is not 0 when it was refused or failed
 --
 --   KvnIfJobOpen()                            1 when a job is open
 --   KvnSingleScan()                           number scans, and waits until that is done
