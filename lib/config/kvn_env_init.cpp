@@ -1,3 +1,4 @@
+#include "config/file_variables.h"
 #include "config/global_prop.h"
 #include "config/kvn_env_build.h"
 #include "config/kvn_home.h"
@@ -138,54 +139,6 @@ constexpr variable VOLATILE[] = {
     {"SCAN_TOOL_CFG", "$(KVN_PATH_CFG)/ScanTool.cfg"},
     {"KVN_SCRIPT_CFG_FILE", "$(KVN_PATH_CFG)/$(KVN_SCRIPT_NAME).cfg"},
 
-    {"KVN_JOB_EXT", "drx-kvn-job"},
-    {"KVN_JOB_TEMPL_EXT", "drx-job-templ"},
-    {"KVN_KVN_TEMPL_EXT", "drx-kvn-templ"},
-    {"KVN_SET_TEMPL_EXT", "drx-set-templ"},
-    {"KVN_FTP_SRV_EXT", "drx-ftp-srv"},
-    {"KVN_SCANNER_EXT", "drx-scanner"},
-    {"KVN_FIN_JOB_EXT", "drx-fin-job"},
-    {"KVN_HOTKEY_EXT", "kvn-hotkeys"},
-    {"PAD_HOTKEY_EXT", "pad-hotkeys"},
-    {"TOOL_HOTKEY_EXT", "tool-hotkeys"},
-    {"KVN_CFG_EXT", "kvn-cfg"},
-    {"KVN_PROPERTIES_EXT", "kvn-properties"},
-    {"PAD_PROPERTIES_EXT", "pad-properties"},
-
-    {"KVN_DIR_CFG", "cfg"},
-    {"KVN_DIR_TRACE", "trace"},
-    {"KVN_DIR_CAPTURE", "capture"},
-    {"KVN_DIR_LOG", "log"},
-    {"KVN_DIR_THEMES", "themes"},
-    {"KVN_DIR_TEMPLATES", "templates"},
-    {"KVN_DIR_JOB_TEMPLATES", "job-templates"},
-    {"KVN_DIR_SCRIPT", "script"},
-    {"KVN_DIR_PREVIEWS", "previews"},
-    {"KVN_DIR_IMAGES", "images"},
-    {"KVN_DIR_PRUNE", "prune"},
-    {"KVN_DIR_TMP", "tmp"},
-    {"KVN_DIR_FINALIZE", "finalize"},
-    {"KVN_DIR_FINALIZE_BATCH", "finalize-batch"},
-    {"KVN_DIR_JOB_TEMPL", "job-templates"},
-    {"KVN_DIR_KVN_TEMPL", "kvn"},
-    {"KVN_DIR_SETTINGS_FILES", "settings-files"},
-    {"KVN_DIR_EDIP_SCRIPT", "edip-script"},
-    {"KVN_DIR_NUM_SCRIPT_TEMPL", "num-script"},
-    {"KVN_DIR_FTP_SRV_TEMPL", "ftp-srv"},
-    {"KVN_DIR_HOTKEY_TEMPL", "kvn-hotkey"},
-    {"PAD_DIR_HOTKEY_TEMPL", "pad-hotkey"},
-    {"TOOL_DIR_HOTKEY_TEMPL", "tool-hotkey"},
-    {"KVN_DIR_EXTRA_TEMPL", "kvn-extra"},
-    {"KVN_DIR_SCANNER_TEMPL", "scanner"},
-    {"KVN_DIR_TRACE_LOG_TEMPL", "trace-log"},
-    {"KVN_DIR_KVN_PROPERTIES", "kvn-properties"},
-    {"KVN_DIR_PAD_PROPERTIES", "pad-properties"},
-
-    {"KVN_FILE_SCAN_LOG", "scan.log"},
-    {"KVN_FILE_KVN_CFG", "kvn.kvn-cfg"},
-    {"KVN_FILE_I_BROWSE_LIST", "ibrowse.list"},
-    {"KVN_FILE_I_BROWSE_LOG", "ibrowse.log"},
-
     {"KVN_PATH_IMAGE", "$(KVN_HOME)/$(KVN_DIR_CAPTURE)"},
     {"KVN_PATH_FINALIZED_IMAGES", "$(KVN_HOME)/$(KVN_DIR_IMAGES)"},
     {"KVN_PATH_FINALIZED_IMAGES_ALT", "$(KVN_HOME)/$(KVN_DIR_IMAGES)"},
@@ -196,15 +149,6 @@ constexpr variable VOLATILE[] = {
     {"KVN_PATH_JOB_TEMPLATES", "$(KVN_HOME)/$(KVN_DIR_JOB_TEMPLATES)"},
     {"KVN_PATH_PRUNE", "$(KVN_HOME)/$(KVN_DIR_PRUNE)"},
     {"KVN_PATH_JOB_TMP", "$(KVN_HOME)/$(KVN_DIR_TMP)/job"},
-    {"KVN_PATH_KVN_TEMPL", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_KVN_TEMPL)"},
-    {"KVN_PATH_JOB_TEMPL", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_JOB_TEMPL)"},
-    {"KVN_PATH_SET_TEMPL", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_SETTINGS_FILES)"},
-    {"KVN_PATH_FTP_SRV", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_FTP_SRV_TEMPL)"},
-    {"KVN_PATH_KVN_HOTKEY_FILES", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_HOTKEY_TEMPL)"},
-    {"KVN_PATH_PAD_HOTKEY_FILES", "$(DEFAULT_TEMPL_PATH)/$(PAD_DIR_HOTKEY_TEMPL)"},
-    {"KVN_PATH_TOOL_HOTKEY_FILES", "$(DEFAULT_TEMPL_PATH)/$(TOOL_DIR_HOTKEY_TEMPL)"},
-    {"KVN_PATH_TRACE_LOG_TEMPL", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_TRACE_LOG_TEMPL)"},
-    {"KVN_PATH_FINALIZE_BATCH_FILES", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_FINALIZE_BATCH)"},
     {"PRUNE_JOB_PATH", "$(KVN_HOME)/$(KVN_DIR_FINALIZE)"},
     {"SYSTEM_BROWSER", ""},
     {"SYSTEM_IMAGE_VIEWER", ""},
@@ -274,6 +218,8 @@ void set_variables()
         set_if_absent(SYM_PATH, kept.name, kept.value);
     set_volatile("KVN_PATH_CFG",
                  global_prop.cfg_under_home ? "$(KVN_HOME)/$(KVN_DIR_CFG)" : "$(KVN_PATH_USER_CFG)");
+    for (const name_text &row : FILE_VARIABLES)
+        set_volatile(row.name, row.text);
     for (const variable &row : VOLATILE)
         set_volatile(row.name, row.value);
     if (const std::string viewer = kvn_env_get("SYSTEM_IMAGE_VIEWER"); !viewer.empty())

@@ -7,16 +7,25 @@
 #include "dialog/clv_popup.h"
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
+#include "dialog/unsaved.h"
 #include "dialog/window_front.h"
 #include "foundation/app_stop.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "foundation/log.h"
 #include "platform/data_path.h"
 #include "platform/gui_call.h"
 #include "platform/keep_memory.h"
 #include "platform/process.h"
+#include "platform/replace_file.h"
+#include "platform/run_work.h"
 
+#include <atomic>
 #include <gdk/gdkkeysyms.h>
+#include <new>
+#include <unistd.h>
+#include <utility>
+#include <X11/Xlib.h>
 
 #ifdef __SANITIZE_ADDRESS__
 // GTK and its fonts keep much until the program ends, and each of it would count as a leak.
@@ -97,6 +106,38 @@ void leave_wheel_to_lists()
         GTK_WIDGET_CLASS(g_type_class_ref(type))->scroll_event = nullptr;
 }
 
+// GTK would call exit(), which takes away what other threads still use: they crash, or go on for ever. What
+// they store survives their end at any moment.
+int end_without_display(Display *)
+{
+    static bool is_ending = false;
+    if (!std::exchange(is_ending, true)) { // else what is kept has touched the display
+        LogPrint(LOG_TIME, "ERROR: the display has gone\n");
+        unsaved_keep_all();
+        kvn_env_cfg_write();
+        replace_file_abandon();
+    }
+    LogClose();
+    _exit(1);
+}
+
+// Once for as long as it stands there: what goes wrong a hundred times is still one thing to read.
+void tell_failed_work(const std::exception &fault)
+{
+    static std::atomic<bool> is_told = false;
+    LogPrint(LOG_TIME, "run_work: ERROR %s\n", fault.what());
+    if (is_told.exchange(true))
+        return;
+    const bool is_memory = dynamic_cast<const std::bad_alloc *>(&fault);
+    gui_post([text = is_memory
+                         ? std::string(lang_get_string("common", "There is not enough memory for this."))
+                         : clv_strdup_printf(lang_get_string_fmt("common", "This has failed: %s"),
+                                             clv_str_valid(fault.what()).c_str())] {
+        user_message(text.c_str());
+        is_told = false;
+    });
+}
+
 } // namespace
 
 void kvn_gtk_use_icons()
@@ -160,6 +201,7 @@ bool kvn_gtk_init(int *argc, char ***argv)
     ready = gtk_init_check(argc, argv);
     if (!ready)
         return false;
+    XSetIOErrorHandler(end_without_display);
     gui_call_begin();
     g_set_application_name("Korvane"); // the title of boxes and dialogs without one of their own
     g_object_set(gtk_settings_get_default(), "gtk-button-images", TRUE, "gtk-menu-images", TRUE,
@@ -174,6 +216,7 @@ bool kvn_gtk_init(int *argc, char ***argv)
     gtk_link_button_set_uri_hook(open_link, nullptr, nullptr);
     open_document_set_failed(tell_unopened);
     user_talk_set({popup_tell, popup_ask, follow_environment});
+    run_work_set_failed(tell_failed_work);
     return true;
 }
 

@@ -23,9 +23,9 @@ bool wait_for(const std::function<void(const std::stop_token &stop)> &work)
                 loop.quit();
             return true;
         });
-        background.run([&work](const std::stop_token &stop) { work(stop); },
-                       [&] {
-                           done = true;
+        background.run([&work](const std::stop_token &stop) { return work(stop), true; },
+                       [&](bool is_done) {
+                           done = is_done;
                            loop.quit();
                        });
         gtk_grab_add(shield);

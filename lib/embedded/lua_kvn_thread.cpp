@@ -7,6 +7,7 @@
 #include "foundation/clv_status_flag.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
+#include "platform/run_work.h"
 #include "platform/worker.h"
 #include "scanner/drx_encode.h"
 #include "script/script_signal.h"
@@ -157,10 +158,10 @@ lua_start lua_kvn_thread_exec(lua_kvn_thread &runner, const char *function,
         start_thread([its, active = std::make_shared<running>(ACTIVE_LUA), ended = std::move(ended),
                       gone = runner.gone.get_token(),
                       name = function ? std::optional<std::string>(function) : std::nullopt]() mutable {
-            std::string error;
+            std::string error = "unknown"; // where it has thrown
             {
                 const program_turn turn(std::make_shared<program_life>());
-                error = its->run(name);
+                run_work([&] { error = its->run(name); });
             }
             active = nullptr;
             if (!error.empty())

@@ -19,6 +19,7 @@
 #include "foundation/log.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_zones.h"
+#include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"
 #include "platform/descriptor.h"
@@ -192,6 +193,9 @@ private:
         const bool ask = !no_checks && !merge && !global_prop.no_ask;
         if (ask)
             check_ocr();
+        if (const auto pages =
+                file_list_open(kvn_gen_file_list_path(request_.capture_path.c_str()).c_str()))
+            name_set_first_page(*script_, *pages);
         for (const char *function :
              {"__format_init__", "__custom_format_init__", "__func_generate_path_check_list__",
               "__func_generate_file_check_list__"})

@@ -13,8 +13,8 @@ struct finalize_progress {
 };
 
 struct finalize_control {
-    // Asked on the run's thread before every command and after every generated page, and once more after each
-    // stop. 0: go on; else the run ends with this code: FINALIZE_STOPPED, _PAUSED or _DESTROYED. It must
+    // Asked before every command and after every generated page, by one thread at a time, and once more after
+    // each stop. 0: go on; else the run ends with this code: FINALIZE_STOPPED, _PAUSED or _DESTROYED. It must
     // return soon. None: a stop is FINALIZE_STOPPED.
     std::function<int(const finalize_progress &)> stop_test = {};
     // Ends whatever the run is waiting for, above all a child process. Set the answer of stop_test first,

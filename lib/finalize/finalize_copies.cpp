@@ -1,5 +1,7 @@
 #include "finalize/finalize_copies.h"
 
+#include "platform/run_work.h"
+
 #include <algorithm>
 #include <cerrno>
 #include <filesystem>
@@ -40,7 +42,8 @@ bool finalize_copies::write_next(std::unique_lock<std::mutex> &lock)
     waiting_.pop_front();
     if (!error_) {
         lock.unlock();
-        const int error = next.page.write_new(next.file) ? 0 : errno ? errno : EIO;
+        int error = EIO;
+        run_work([&] { error = next.page.write_new(next.file) ? 0 : errno ? errno : EIO; });
         lock.lock();
         if (error && !error_) {
             error_ = error;

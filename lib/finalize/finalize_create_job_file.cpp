@@ -396,6 +396,8 @@ private:
         set("images_processed", 0);
         set("file_id", MULTI_PAGE);
         set("__var_multi_page_name", MULTI_PAGE);
+        name_set_first_page(*script_, *pages_.list);
+        exec("__format_init__", FINALIZE_ERR_EXECUTE); // again
         exec("__func_generate_multi_page_names__", FINALIZE_ERR_EXECUTE);
         put(CMD_MULTI);
 
@@ -606,6 +608,9 @@ private:
             ++number;
             if (!name_path_valid(file))
                 fail(FINALIZE_ERR_IMAGE_NAME, "Invalid image name >%s<", file.c_str());
+            if (clv_split_path_file(file).file.starts_with('.')) // ".jpg", which nobody would find
+                fail(FINALIZE_ERR_IMAGE_NAME, "A file without a name: what names it is empty >%s<",
+                     file.c_str());
             if (!names.insert(file).second)
                 fail(FINALIZE_ERR_DOUBLE_NAME, "Dublicate filename: >%s<", file.c_str());
             if (is_taken(file))

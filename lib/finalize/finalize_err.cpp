@@ -4,121 +4,137 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 
+namespace
+{
+
 // Translations know the texts as they are, misspelt ones too.
+constexpr struct {
+    int code;
+    const char *text;
+} ERRORS[] = {
+    {FINALIZE_OK, lang_dummy("", "finalize", "Ok")},
+    {FINALIZE_ERR_MEMORY, lang_dummy("", "finalize", "ERROR: Not enogh memory")},
+    {FINALIZE_ERR_LIST_HEAD, lang_dummy("", "finalize", "ERROR: Read source list header")},
+    {FINALIZE_ERR_LOG_DIR, lang_dummy("", "finalize", "ERROR: Create log directory")},
+    {FINALIZE_ERR_OPEN_CMD, lang_dummy("", "finalize", "ERROR: Open cmd file")},
+    {FINALIZE_ERR_LEX, lang_dummy("", "finalize", "ERROR: Init lexical scanner")},
+    {FINALIZE_ERR_LEX_BUF, lang_dummy("", "finalize", "ERROR: Init lexical scanner buffer")},
+    {FINALIZE_ERR_VERSION, lang_dummy("", "finalize", "ERROR: Invalid finalize job file")},
+    {FINALIZE_ERR_OPEN_LIST, lang_dummy("", "finalize", "ERROR: Open file list")},
+    {FINALIZE_ERR_READ_LIST, lang_dummy("", "finalize", "ERROR: Read file list")},
+    {FINALIZE_ERR_PARSE, lang_dummy("", "finalize", "ERROR: Parse error in finalize job file")},
+    {FINALIZE_ERR_IMAGE_DIR, lang_dummy("", "finalize", "ERROR: Create image dir")},
+    {FINALIZE_ERR_DELETE_DIR, lang_dummy("", "finalize", "ERROR: Delete directory")},
+    {FINALIZE_ERR_SRC_LIST, lang_dummy("", "finalize", "ERROR: Read source list")},
+    {FINALIZE_ERR_UNLINK, lang_dummy("", "finalize", "ERROR: Unlink file list")},
+    {FINALIZE_ERR_WRITE_POS, lang_dummy("", "finalize", "ERROR: Write position file")},
+    {FINALIZE_STOPPED, lang_dummy("", "finalize", "WARNING: Job stopped by user")},
+    {FINALIZE_ERR_SCRIPT_OPEN, lang_dummy("", "finalize", "ERROR: Open numbering script")},
+    {FINALIZE_ERR_COPY, lang_dummy("", "finalize", "ERROR: Copy file")},
+    {FINALIZE_ERR_MOVE, lang_dummy("", "finalize", "ERROR: Move file")},
+    {FINALIZE_ERR_THREAD, lang_dummy("", "finalize", "ERROR: Starting finalize thread")},
+    {FINALIZE_ERR_EXECUTE, lang_dummy("", "finalize", "ERROR: Execute script")},
+    {FINALIZE_ERR_MISSING_FILES, lang_dummy("", "finalize", "ERROR: Missing file/s")},
+    {FINALIZE_ERR_NO_IMAGE, lang_dummy("", "finalize", "ERROR: Missing src image")},
+    {FINALIZE_ERR_INFO_FILE, lang_dummy("", "finalize", "ERROR: reading info file")},
+    {FINALIZE_ERR_TEXT_FILE, lang_dummy("", "finalize", "ERROR: Write text file")},
+    {FINALIZE_ERR_OPEN_LOG, lang_dummy("", "finalize", "ERROR: Open log file")},
+    {FINALIZE_ERR_NO_CAPTURE_PATH, lang_dummy("", "finalize", "ERROR: No job capture path")},
+    {FINALIZE_ERR_INVALID_CAPTURE_PATH, lang_dummy("", "finalize", "ERROR: Invalid job capture path")},
+    {FINALIZE_ERR_NO_IMAGE_PATH, lang_dummy("", "finalize", "ERROR: No image path")},
+    {FINALIZE_ERR_IMAGE_NAME_LENGTH, lang_dummy("", "finalize", "ERROR: Finalize path+image name to long")},
+    {FINALIZE_ERR_TEXT_NAME_LENGTH,
+     lang_dummy("", "finalize", "ERROR: Finalize path+text file name to long")},
+    {FINALIZE_ERR_IMAGE_PATH, lang_dummy("", "finalize", "ERROR: Invalid image path")},
+    {FINALIZE_ERR_IMAGE_NAME, lang_dummy("", "finalize", "ERROR: Invalid image name")},
+    {FINALIZE_ERR_TRACE_LENGTH, lang_dummy("", "finalize", "ERROR: Trace log filename to long")},
+    {FINALIZE_ERR_TRACE_NAME, lang_dummy("", "finalize", "ERROR: Invalid trace log filename")},
+    {FINALIZE_ERR_TRACE_CREATE, lang_dummy("", "finalize", "ERROR: Create trace log filename")},
+    {FINALIZE_ERR_TEXT_NAME, lang_dummy("", "finalize", "ERROR: Invalid text filename")},
+    {FINALIZE_ERR_DOUBLE_NAME, lang_dummy("", "finalize", "ERROR: double file name")},
+    {FINALIZE_ERR_RENAME, lang_dummy("", "finalize", "ERROR: open rename files")},
+    {FINALIZE_ERR_KVN_FINALIZE, lang_dummy("", "finalize", "ERROR: open kvn finalize file")},
+    {FINALIZE_ERR_NO_JOB_ID, lang_dummy("", "finalize", "ERROR: no jobid")},
+    {FINALIZE_ERR_OPEN_REQUEST, lang_dummy("", "finalize", "ERROR: open finalize job file")},
+    {FINALIZE_ERR_READ_REQUEST, lang_dummy("", "finalize", "ERROR: read finalize job file")},
+    {FINALIZE_PAUSED, lang_dummy("", "finalize", "INFO: pause")},
+    {FINALIZE_DESTROYED, lang_dummy("", "finalize", "INFO: destroy")},
+    {FINALIZE_ERR_CMD_LENGTH, lang_dummy("", "finalize", "ERROR: External programm, cmd line to long")},
+    {FINALIZE_ERR_NO_PAGES, lang_dummy("", "finalize", "ERROR: No images available")},
+    {FINALIZE_ERR_LIMIT, lang_dummy("", "finalize", "ERROR: Limit check failed")},
+    {FINALIZE_ERR_OPEN_FILE, lang_dummy("", "finalize", "ERROR: Open file")},
+    {FINALIZE_ERR_PARFILE, lang_dummy("", "finalize", "ERROR: Create paramter file")},
+    {FINALIZE_ERR_JOB_FILES_PATH, lang_dummy("", "finalize", "ERROR: Create job files path")},
+    {FINALIZE_ERR_PARAMETER, lang_dummy("", "finalize", "INTERNAL ERROR: Missing parameter")},
+    {FINALIZE_ERR_PROCESS_STATE, lang_dummy("", "finalize", "INTERNAL ERROR: Process state")},
+    {FINALIZE_ERR_PROGRAM, lang_dummy("", "finalize", "ERROR: Execute external programm")},
+    {FINALIZE_ERR_COLLECTED, lang_dummy("", "finalize", "ERROR: Possible multiple errors")},
+    {FINALIZE_ERR_WRITE_FILE, lang_dummy("", "finalize", "ERROR: Write file")},
+    {FINALIZE_ERR_PATH, lang_dummy("", "finalize", "ERROR: Invalid path")},
+    {FINALIZE_ERR_SYSTEM_PATH, lang_dummy("", "finalize", "ERROR: Invalid path. Systemdrive")},
+    {FINALIZE_ERR_FUNCTION, lang_dummy("", "finalize", "ERROR: Exec function")},
+    {FINALIZE_ERR_CREATE_FILE, lang_dummy("", "finalize", "ERROR: Create file")},
+    {FINALIZE_ERR_SPAWN, lang_dummy("", "finalize", "ERROR: Spawn process")},
+    {FINALIZE_ERR_EMPTY_FILE, lang_dummy("", "finalize", "ERROR: File length 0. No content.")},
+    {FINALIZE_ERR_CREATE_DIR, lang_dummy("", "finalize", "ERROR: Create dir")},
+    {FINALIZE_ERR_NO_FILE, lang_dummy("", "finalize", "ERROR: No such file or directory")},
+    {FINALIZE_ERR_NOTHING,
+     lang_dummy("", "finalize", "ERROR: Nothing to make: the job has no output format")},
+    {FINALIZE_ERR_CHANGED, lang_dummy("", "finalize", "The job has changed and was not deleted")},
+    {FINALIZE_ERR_UNREAD, lang_dummy("", "finalize",
+                                     "Bar codes and texts of its pages are still to be read: open the "
+                                     "job, and they are read")},
+    {FINALIZE_ERR_UNEXPECTED, lang_dummy("", "finalize", "Unknown ERROR")},
+
+    // Of older versions: logs and marker files still have them.
+    {1, lang_dummy("", "finalize", "ERROR: Allocate finalize job")},
+    {2, lang_dummy("", "finalize", "ERROR: No file list")},
+    {3, lang_dummy("", "finalize", "ERROR: No kvn job file")},
+    {4, lang_dummy("", "finalize", "ERROR: No finalize job file")},
+    {6, lang_dummy("", "finalize", "ERROR: Open kvn job file")},
+    {8, lang_dummy("", "finalize", "ERROR: Create destination directory")},
+    {9, lang_dummy("", "finalize", "ERROR: Rename file list")},
+    {10, lang_dummy("", "finalize", "ERROR: Rename trace file list")},
+    {11, lang_dummy("", "finalize", "ERROR: Rename directory")},
+    {12, lang_dummy("", "finalize", "ERROR: Invalid file list name")},
+    {14, lang_dummy("", "finalize", "ERROR: No thread available")},
+    {23, lang_dummy("", "finalize", "ERROR: Wrong version")},
+    {24, lang_dummy("", "finalize", "ERROR: Create file list")},
+    {25, lang_dummy("", "finalize", "ERROR: Append file list")},
+    {26, lang_dummy("", "finalize", "ERROR: Rename file list")},
+    {33, lang_dummy("", "finalize", "ERROR: Read position file")},
+    {34, lang_dummy("", "finalize", "ERROR: Open position file")},
+    {36, lang_dummy("", "finalize", "ERROR: Read destination list")},
+    {38, lang_dummy("", "finalize", "ERROR: File list dirty")},
+    {39, lang_dummy("", "finalize", "ERROR: Job file is locked")},
+    {40, lang_dummy("", "finalize", "ERROR: Job file")},
+    {41, lang_dummy("", "finalize", "ERROR: Create destination dir")},
+    {47, lang_dummy("", "finalize", "ERROR: Script")},
+    {48, lang_dummy("", "finalize", "ERROR: Open batch log file")},
+    {53, lang_dummy("", "finalize", "ERROR: Environment variable not found")},
+    {55, lang_dummy("", "finalize", "ERROR: open trace file")},
+    {57, lang_dummy("", "finalize", "Cancel finalize job")},
+    {59, lang_dummy("", "finalize", "ERROR: Copy file, dst exist")},
+    {60, lang_dummy("", "finalize", "ERROR: Move file, dst exist")},
+    {79, lang_dummy("", "finalize", "ERROR: create script file")},
+    {82, lang_dummy("", "finalize", "ERROR: to much images for multi page files")},
+    {85, lang_dummy("", "finalize", "ERROR: Destination directory not empty")},
+    {94, lang_dummy("", "finalize", "ERROR: Open cmd file")},
+    {95, lang_dummy("", "finalize", "ERROR: Open cmd file")},
+    {96, lang_dummy("", "finalize", "ERROR: Open cmd file")},
+    {97, lang_dummy("", "finalize", "ERROR: Read file")},
+    {101, lang_dummy("", "finalize", "ERROR: Null PTR")},
+};
+
+} // namespace
+
 const char *finalize_err_str(int code)
 {
-    switch (code) {
-    case 0: return lang_get_string("finalize", "Ok");
-    case 1: return lang_get_string("finalize", "ERROR: Allocate finalize job");
-    case 2: return lang_get_string("finalize", "ERROR: No file list");
-    case 3: return lang_get_string("finalize", "ERROR: No kvn job file");
-    case 4: return lang_get_string("finalize", "ERROR: No finalize job file");
-    case 5: return lang_get_string("finalize", "ERROR: Not enogh memory");
-    case 6: return lang_get_string("finalize", "ERROR: Open kvn job file");
-    case 7: return lang_get_string("finalize", "ERROR: Read source list header");
-    case 8: return lang_get_string("finalize", "ERROR: Create destination directory");
-    case 9: return lang_get_string("finalize", "ERROR: Rename file list");
-    case 10: return lang_get_string("finalize", "ERROR: Rename trace file list");
-    case 11: return lang_get_string("finalize", "ERROR: Rename directory");
-    case 12: return lang_get_string("finalize", "ERROR: Invalid file list name");
-    case 14: return lang_get_string("finalize", "ERROR: No thread available");
-    case 15: return lang_get_string("finalize", "ERROR: Create log directory");
-    case 16:
-    case 94:
-    case 95:
-    case 96: return lang_get_string("finalize", "ERROR: Open cmd file");
-    case 17: return lang_get_string("finalize", "ERROR: Init lexical scanner");
-    case 18: return lang_get_string("finalize", "ERROR: Init lexical scanner buffer");
-    case 19: return lang_get_string("finalize", "ERROR: Invalid finalize job file");
-    case 20: return lang_get_string("finalize", "ERROR: Open file list");
-    case 21: return lang_get_string("finalize", "ERROR: Read file list");
-    case 22: return lang_get_string("finalize", "ERROR: Parse error in finalize job file");
-    case 23: return lang_get_string("finalize", "ERROR: Wrong version");
-    case 24: return lang_get_string("finalize", "ERROR: Create file list");
-    case 25: return lang_get_string("finalize", "ERROR: Append file list");
-    case 26: return lang_get_string("finalize", "ERROR: Rename file list");
-    case 28: return lang_get_string("finalize", "ERROR: Create image dir");
-    case 29: return lang_get_string("finalize", "ERROR: Delete directory");
-    case 30: return lang_get_string("finalize", "ERROR: Read source list");
-    case 31: return lang_get_string("finalize", "ERROR: Unlink file list");
-    case 32: return lang_get_string("finalize", "ERROR: Write position file");
-    case 33: return lang_get_string("finalize", "ERROR: Read position file");
-    case 34: return lang_get_string("finalize", "ERROR: Open position file");
-    case 35: return lang_get_string("finalize", "WARNING: Job stopped by user");
-    case 36: return lang_get_string("finalize", "ERROR: Read destination list");
-    case 38: return lang_get_string("finalize", "ERROR: File list dirty");
-    case 39: return lang_get_string("finalize", "ERROR: Job file is locked");
-    case 40: return lang_get_string("finalize", "ERROR: Job file");
-    case 41: return lang_get_string("finalize", "ERROR: Create destination dir");
-    case 42: return lang_get_string("finalize", "ERROR: Open numbering script");
-    case 43: return lang_get_string("finalize", "ERROR: Copy file");
-    case 44: return lang_get_string("finalize", "ERROR: Move file");
-    case 45: return lang_get_string("finalize", "ERROR: Starting finalize thread");
-    case 46: return lang_get_string("finalize", "ERROR: Execute script");
-    case 47: return lang_get_string("finalize", "ERROR: Script");
-    case 48: return lang_get_string("finalize", "ERROR: Open batch log file");
-    case 49: return lang_get_string("finalize", "ERROR: Missing file/s");
-    case 50: return lang_get_string("finalize", "ERROR: Missing src image");
-    case 53: return lang_get_string("finalize", "ERROR: Environment variable not found");
-    case 54: return lang_get_string("finalize", "ERROR: reading info file");
-    case 55: return lang_get_string("finalize", "ERROR: open trace file");
-    case 57: return lang_get_string("finalize", "Cancel finalize job");
-    case 58: return lang_get_string("finalize", "ERROR: Write text file");
-    case 59: return lang_get_string("finalize", "ERROR: Copy file, dst exist");
-    case 60: return lang_get_string("finalize", "ERROR: Move file, dst exist");
-    case 61: return lang_get_string("finalize", "ERROR: Open log file");
-    case 62: return lang_get_string("finalize", "ERROR: No job capture path");
-    case 63: return lang_get_string("finalize", "ERROR: Invalid job capture path");
-    case 64: return lang_get_string("finalize", "ERROR: No image path");
-    case 65: return lang_get_string("finalize", "ERROR: Finalize path+image name to long");
-    case 66: return lang_get_string("finalize", "ERROR: Finalize path+text file name to long");
-    case 67: return lang_get_string("finalize", "ERROR: Invalid image path");
-    case 68: return lang_get_string("finalize", "ERROR: Invalid image name");
-    case 69: return lang_get_string("finalize", "ERROR: Trace log filename to long");
-    case 70: return lang_get_string("finalize", "ERROR: Invalid trace log filename");
-    case 71: return lang_get_string("finalize", "ERROR: Create trace log filename");
-    case 72: return lang_get_string("finalize", "ERROR: Invalid text filename");
-    case 73: return lang_get_string("finalize", "ERROR: double file name");
-    case 74: return lang_get_string("finalize", "ERROR: open rename files");
-    case 75: return lang_get_string("finalize", "ERROR: open kvn finalize file");
-    case 76: return lang_get_string("finalize", "ERROR: no jobid");
-    case 77: return lang_get_string("finalize", "ERROR: open finalize job file");
-    case 78: return lang_get_string("finalize", "ERROR: read finalize job file");
-    case 79: return lang_get_string("finalize", "ERROR: create script file");
-    case 80: return lang_get_string("finalize", "INFO: pause");
-    case 81: return lang_get_string("finalize", "INFO: destroy");
-    case 82: return lang_get_string("finalize", "ERROR: to much images for multi page files");
-    case 83: return lang_get_string("finalize", "ERROR: External programm, cmd line to long");
-    case 84: return lang_get_string("finalize", "ERROR: No images available");
-    case 85: return lang_get_string("finalize", "ERROR: Destination directory not empty");
-    case 86: return lang_get_string("finalize", "ERROR: Limit check failed");
-    case 87: return lang_get_string("finalize", "ERROR: Open file");
-    case 88: return lang_get_string("finalize", "ERROR: Create paramter file");
-    case 89: return lang_get_string("finalize", "ERROR: Create job files path");
-    case 90: return lang_get_string("finalize", "INTERNAL ERROR: Missing parameter");
-    case 91: return lang_get_string("finalize", "INTERNAL ERROR: Process state");
-    case 92: return lang_get_string("finalize", "ERROR: Execute external programm");
-    case 93: return lang_get_string("finalize", "ERROR: Possible multiple errors");
-    case 97: return lang_get_string("finalize", "ERROR: Read file");
-    case 98: return lang_get_string("finalize", "ERROR: Write file");
-    case 99: return lang_get_string("finalize", "ERROR: Invalid path");
-    case 100: return lang_get_string("finalize", "ERROR: Invalid path. Systemdrive");
-    case 101: return lang_get_string("finalize", "ERROR: Null PTR");
-    case 102: return lang_get_string("finalize", "ERROR: Exec function");
-    case 103: return lang_get_string("finalize", "ERROR: Create file");
-    case 104: return lang_get_string("finalize", "ERROR: Spawn process");
-    case 105: return lang_get_string("finalize", "ERROR: File length 0. No content.");
-    case 106: return lang_get_string("finalize", "ERROR: Create dir");
-    case 107: return lang_get_string("finalize", "ERROR: No such file or directory");
-    case 108: return lang_get_string("finalize", "ERROR: Nothing to make: the job has no output format");
-    case 109: return lang_get_string("finalize", "The job has changed and was not deleted");
-    case 110:
-        return lang_get_string("finalize", "Bar codes and texts of its pages are still to be read: open the "
-                                           "job, and they are read");
-    default:
-        LogPrint(LOG_TIME, "finalize_err_str: %d unknown ERROR\n", code);
-        return lang_get_string("finalize", "Unknown ERROR");
-    }
+    for (const auto &row : ERRORS)
+        if (row.code == code)
+            return lang_get_string("finalize", row.text);
+    LogPrint(LOG_TIME, "finalize_err_str: %d unknown ERROR\n", code);
+    return lang_get_string("finalize", "Unknown ERROR");
 }
 
 std::string finalize_at_page(int page, const std::string &what)

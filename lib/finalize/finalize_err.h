@@ -74,6 +74,7 @@ enum finalize_err : int {
     FINALIZE_ERR_NOTHING = 108, // the job has pages, and makes nothing of them
     FINALIZE_ERR_CHANGED = 109, // others have brought or changed pages since: the job stays
     FINALIZE_ERR_UNREAD = 110,  // a page still waits for its bar codes and texts
+    FINALIZE_ERR_UNEXPECTED = 111,
 };
 
 // The translated sentence for the user. It lives as long as the language table.

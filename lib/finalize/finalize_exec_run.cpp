@@ -8,6 +8,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "naming/name_image_info.h"
 #include "naming/name_path.h"
 #include "naming/name_sym_cfg.h"
 #include "scan/img_list.h"
@@ -513,6 +514,8 @@ int run::start_script()
         name_symtab_add_put_val(script_->symtab, "__var_active_finalize_programs__",
                                 *head_.active_finalize_programs);
     name_get_job_indexe(*script_, gen_path({job_.capture_path, "info", "info.main"}));
+    if (images_)
+        name_set_first_page(*script_, *images_);
     for (const char *function : {"__func_image_path__", "__func_trace_log_path__", "__format_init__",
                                  "__custom_format_init__", "__func_generate_multi_page_names__"})
         if (int failed = run_function(function, {.image_pos = 0, .images = head_.images}))

@@ -9,6 +9,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
@@ -48,6 +49,8 @@ finalize_status real_status(const finalize_row &row)
             return state.status;
     return row.has_ended() ? row.status : FINALIZE_STATUS_ABORTED;
 }
+
+std::string lock_file() { return gen_path({KVN_ENV.path_drx_finalize, "queue-lock"}); }
 
 // Copies and logs; the job's own files lie elsewhere.
 std::string work_directory(const std::string &job_id) { return gen_path({KVN_ENV.path_drx_tmp, job_id}); }
@@ -98,7 +101,7 @@ finalize_queue::finalize_queue(finalize_queue_events events)
     : events_(std::move(events)),
       start_auto_(global_prop.start_finalize_auto),
       mailbox_(std::make_shared<mailbox>()),
-      requests_(KVN_ENV.path_drx_finalize, [this] { update(); })
+      requests_(KVN_ENV.path_drx_finalize, ".finalize-new", [this] { update(); })
 {
     mailbox_->queue = this;
     read_properties();
@@ -127,13 +130,22 @@ finalize_queue::~finalize_queue()
 
 // ---- the list ----
 
-// False: another program's queue works.
-bool finalize_queue::open()
+// Empty, or for the user: why this queue does not work now.
+std::string finalize_queue::open()
 {
     if (lock_.held())
-        return true;
-    if (lock_.take(gen_path({KVN_ENV.path_drx_finalize, "queue-lock"})) != file_lock::LOCKED)
-        return false;
+        return {};
+    switch (lock_.take(lock_file())) {
+    case file_lock::LOCKED: break;
+    case file_lock::HELD_BY_ANOTHER:
+        return lang_get_string("finalize", "INFO: Another program finalizes the jobs.");
+    default: {
+        const std::string reason = strerror(errno), trouble = disk_trouble(KVN_ENV.path_drx_finalize);
+        return trouble.empty()
+                   ? lang_get_string("finalize", "ERROR: open finalize job list.") + (' ' + reason)
+                   : trouble;
+    }
+    }
     removal_.start();
     rows_.clear();
     if (finalize_queue_read(rows_) != 0)
@@ -145,7 +157,7 @@ bool finalize_queue::open()
             if (!find(job_id))
                 add(job_id, state.status);
     list_changed();
-    return true;
+    return {};
 }
 
 const finalize_row *finalize_queue::find(const std::string &job_id) const
@@ -217,11 +229,16 @@ void finalize_queue::tell(const char *text, bool is_error) const
 void finalize_queue::update()
 {
     apply_reports();
-    if (!open()) {
-        if (!std::exchange(has_told_to_wait_, true)) // or the empty list would look as if nothing were to do
-            tell(lang_get_string("finalize", "INFO: Another program finalizes the jobs."), false);
+    if (lock_.held() && !worker_ &&
+        !clv_exists(lock_file().c_str())) // its disk has gone, and the lock with it
+        lock_.release();
+    if (const std::string why = open(); !why.empty()) {
+        if (std::exchange(waits_for_, why) != why) // or the empty list would look as if nothing were to do
+            tell(why.c_str(), false);
         return;
     }
+    if (!std::exchange(waits_for_, "").empty()) // what was told is no longer true
+        tell(lang_get_string("finalize", "Ready"), false);
     bool is_changed = false;
     for (const std::string &job_id : finalize_marker_jobs(MARKER_MODIFIED))
         if (finalize_row *row = row_of(job_id); row && row->status != FINALIZE_STATUS_MODIFIED) {
@@ -261,7 +278,8 @@ void finalize_queue::start_next()
     finalize_row *next = nullptr;
     for (finalize_row &row : rows_)
         if (row.status == FINALIZE_STATUS_WAIT && (start_auto_ || asked_for_.contains(row.job_id)) &&
-            (!next || row.rank < next->rank))
+            (!next || row.rank < next->rank) &&
+            !(away_.contains(row.job_id) && !clv_is_dir(row.capture_path.c_str())))
             next = &row;
     if (next)
         start_worker(*next);
@@ -330,6 +348,16 @@ void finalize_queue::end(finalize_row &row, const finalize_report &report)
 {
     worker_ = nullptr; // waits for its last steps
     const std::string job_id = row.job_id;
+    // A disk that has gone comes back: then the job goes on where it was.
+    for (const std::string &directory : {KVN_ENV.path_drx_finalize, row.capture_path})
+        if (report.status == FINALIZE_STATUS_ERROR && !clv_is_dir(directory.c_str())) {
+            row.status = FINALIZE_STATUS_WAIT;
+            away_.insert(job_id);
+            tell(disk_trouble(directory).c_str());
+            if (events_.changed)
+                events_.changed();
+            return;
+        }
     const finalize_marker marker = marker_of(report.status);
     row.status = report.status;
     if (marker == MARKERS)

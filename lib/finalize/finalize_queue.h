@@ -74,7 +74,7 @@ public:
 private:
     struct mailbox; // from the worker's thread to this one
 
-    bool open();
+    std::string open();
     void add(const std::string &job_id, finalize_status status);
     void take_new();
     void start_next();
@@ -95,7 +95,9 @@ private:
     finalize_removal removal_;
     std::string last_failed_;         // the job whose error was told last
     std::set<std::string> asked_for_; // jobs to start although the queue does not go on by itself
-    bool start_auto_, remove_ready_ = false, has_told_to_wait_ = false;
+    std::set<std::string> away_;      // whose disk had gone while they ran
+    std::string waits_for_;           // as it was told
+    bool start_auto_, remove_ready_ = false;
     power_action power_ = POWER_NONE;
     const std::shared_ptr<mailbox> mailbox_;
     std::unique_ptr<finalize_thread> worker_;

@@ -4,6 +4,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "platform/run_work.h"
 
 #include <cerrno>
 #include <cstring>
@@ -21,8 +22,9 @@ constexpr char REMOVED[] = ".removed"; // the ending of what is to go
 void finalize_removal::start()
 {
     try {
-        thread_ = std::jthread(
-            [this, parent = KVN_ENV.path_drx_tmp](const std::stop_token &stop) { run(parent, stop); });
+        thread_ = std::jthread([this, parent = KVN_ENV.path_drx_tmp](const std::stop_token &stop) {
+            run_work([&] { run(parent, stop); });
+        });
     } catch (const std::system_error &error) {
         LogPrint(LOG_TIME, "finalize_removal: ERROR no thread: %s\n", error.what());
     }

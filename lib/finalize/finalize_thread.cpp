@@ -5,6 +5,7 @@
 #include "finalize/finalize_exec.h"
 #include "foundation/log.h"
 
+#include <new>
 #include <system_error>
 
 finalize_thread::finalize_thread(std::string job_id, std::function<void(const finalize_report &)> report)
@@ -59,7 +60,9 @@ void finalize_thread::run()
     } catch (const std::exception &error) {
         LogPrint(LOG_TIME, "finalize_thread: ERROR %s: %s\n", job_id_.c_str(), error.what());
         last.status = FINALIZE_STATUS_ERROR;
-        last.error = FINALIZE_ERR_MEMORY;
+        const bool is_memory = dynamic_cast<const std::bad_alloc *>(&error);
+        last.error = is_memory ? FINALIZE_ERR_MEMORY : FINALIZE_ERR_UNEXPECTED;
+        last.reason = is_memory ? "" : error.what();
     }
     LogPrint(LOG_TIME, "finalize_thread: %s: status %d, error %d\n", job_id_.c_str(), last.status,
              last.error);

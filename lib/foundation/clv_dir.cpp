@@ -2,6 +2,7 @@
 
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/lasting_folder.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "platform/share_with_group.h"
@@ -161,6 +162,10 @@ bool if_files_in_dir(const char *directory)
                             std::filesystem::directory_iterator();
 }
 
+static std::string lasting_folder; // empty: none
+
+void set_lasting_folder(const std::string &folder) { lasting_folder = folder; }
+
 int cre_dir(const char *base, const char *path)
 {
     if (!path || !*path)
@@ -173,6 +178,12 @@ int cre_dir(const char *base, const char *path)
     }
     if (clv_is_dir(whole.c_str()))
         return CRE_DIR_OK;
+    if (!lasting_folder.empty() && whole.starts_with(lasting_folder + "/") &&
+        !clv_is_dir(lasting_folder.c_str())) {
+        LogPrint(LOG_TIME, "cre_dir: ERROR >%s< is away\n", lasting_folder.c_str());
+        errno = ENOENT;
+        return CRE_DIR_FAILED;
+    }
     while ((end = whole.find_first_not_of('/', end)) != std::string::npos) {
         end = std::min(whole.find('/', end), whole.size());
         std::string directory = whole.substr(0, end);

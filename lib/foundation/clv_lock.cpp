@@ -55,6 +55,7 @@ clv_lock_error clv_lock::take(const char *file, lock_mode mode)
     switch (lock_.take(lock_file)) {
     case file_lock::LOCKED: break;
     case file_lock::HELD_BY_ANOTHER: return failed(file, LOCK_ERR_LOCKED);
+    case file_lock::NO_LOCKS: // disk_trouble says so
     case file_lock::CANNOT_OPEN: return failed(file, LOCK_ERR_OPEN_LOCK_FILE);
     case file_lock::CANNOT_CREATE: return failed(file, LOCK_ERR_CREATE_LOCK_FILE);
     }

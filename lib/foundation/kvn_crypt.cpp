@@ -27,3 +27,25 @@ std::string kvn_crypt(std::string_view password, std::string_view salt)
         throw std::runtime_error("kvn_crypt: no password hash of the traditional kind on this system");
     return own + (hash + 2);
 }
+
+std::string password_hash(const std::string &password)
+{
+    auto work = std::make_unique<crypt_data>();
+    char salt[CRYPT_GENSALT_OUTPUT_SIZE];
+    const char *hash = crypt_gensalt_rn(nullptr, 0, nullptr, 0, salt, sizeof salt)
+                           ? crypt_rn(password.c_str(), salt, work.get(), sizeof *work)
+                           : nullptr;
+    if (!hash)
+        throw std::runtime_error("password_hash: this system hashes no passwords");
+    return hash;
+}
+
+bool password_fits(const std::string &password, const std::string &hash)
+{
+    constexpr size_t TRADITIONAL = 13;
+    if (hash.size() == TRADITIONAL)
+        return kvn_crypt(password, hash) == hash;
+    auto work = std::make_unique<crypt_data>();
+    const char *typed = crypt_rn(password.c_str(), hash.c_str(), work.get(), sizeof *work);
+    return typed && hash == typed;
+}

@@ -4,8 +4,12 @@
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/icon.h"
+#include "dialog/unsaved.h"
+#include "foundation/clv_file.h"
 #include "foundation/lang.h"
+#include "foundation/log.h"
 #include "hotkeys/clv_hotkey.h"
+#include "platform/name_beside.h"
 #include "platform/replace_file.h"
 
 #include <cerrno>
@@ -23,7 +27,7 @@ struct clv_hotkey_dialog {
     GtkWidget *const self;
     GtkWidget *editor = nullptr;
     hotkey_table *table = nullptr;
-    std::string file;
+    std::string file, kept; // what was unsaved when the program ended
     std::function<void()> changed;
     bool differs = false; // the table is no longer that of the file
 
@@ -65,6 +69,7 @@ void clv_hotkey_dialog::save()
         clv_status_msg(self, icon_get("dlg_error"), text.c_str());
         return;
     }
+    clv_unlink(kept.c_str());
     clv_dialog_set_changed(self, false);
     differs = false;
     use(clv_hotkey_get(editor));
@@ -74,6 +79,7 @@ void clv_hotkey_dialog::close()
 {
     if (!clv_dialog_check_discard(self) || !table)
         return;
+    clv_unlink(kept.c_str());
     if (std::exchange(differs, false))
         use(hotkey_read_file(file.c_str()).value_or(hotkey_file()));
     gtk_widget_destroy(self);
@@ -91,13 +97,24 @@ GtkWidget *clv_hotkey_dialog_open(GtkWidget *window, hotkey_table &table, const 
         clv_hotkey_dialog &self = members<clv_hotkey_dialog>(dialog);
         self.table = &table;
         self.file = file;
+        self.kept = name_beside(file, "", ".unsaved");
         self.changed = std::move(changed);
         self.editor = clv_hotkey_new(app);
         gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(dialog)), self.editor, TRUE, TRUE, 0);
         gtk_widget_show(self.editor);
-        if (!clv_hotkey_load_file(self.editor, file.c_str()))
+        if (!clv_hotkey_load_file(self.editor, file.c_str())) {
             clv_dialog_set_status_line(dialog, LINE_ERROR,
                                        lang_get_string("hotkey", "The hotkeys cannot be read"));
+        } else if (clv_exists(self.kept.c_str()) && clv_hotkey_load_file(self.editor, self.kept.c_str())) {
+            clv_dialog_set_changed(dialog, true);
+            clv_dialog_set_status_line(
+                dialog, LINE_INFO, lang_get_string("hotkey-editor", "Not saved yet when the program ended"));
+        }
+        unsaved_keep_with(dialog, [dialog, &self] {
+            if (clv_dialog_get_changed(dialog) &&
+                clv_hotkey_write_file(self.editor, self.kept.c_str()) != REPLACE_OK)
+                LogPrint(LOG_TIME, "hotkeys: ERROR the changes of >%s< are lost\n", self.file.c_str());
+        });
         on_signal(self.editor, "hotkey_changed", [dialog] { clv_dialog_set_changed(dialog, true); });
         clv_dialog_set_transient_parent(dialog, window, false);
         g_object_set_data(G_OBJECT(window), OPEN, dialog);

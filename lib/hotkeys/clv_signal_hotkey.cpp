@@ -6,9 +6,13 @@
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/icon.h"
+#include "dialog/unsaved.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "foundation/log.h"
 #include "hotkeys/hotkey_bindings.h"
 #include "hotkeys/hotkey_composer.h"
 #include "hotkeys/hotkey_dispatch.h"
@@ -16,6 +20,7 @@
 #include "hotkeys/hotkey_view.h"
 #include "hotkeys/name_dialogs.h"
 #include "hotkeys/signal_hotkey_run.h"
+#include "platform/replace_file.h"
 #include "script/signal_command.h"
 
 #include <algorithm>
@@ -59,6 +64,9 @@ struct clv_signal_hotkey {
     void choose_set();
     void activate_view();
     void tell_others();
+    void find_unsaved();
+    void keep_unsaved();
+    void forget_unsaved() const;
     void duplicate();
     void load_signals();
     void close();
@@ -85,8 +93,10 @@ clv_signal_hotkey::clv_signal_hotkey(GtkWidget *widget) : self(widget), composer
             signals_path = KVN_ENV.path_scripte + "/kvn.kvn-signals";
             load_signals();
             reload_view();
+            find_unsaved();
         }
     });
+    unsaved_keep_with(self, [this] { keep_unsaved(); });
     on_event(self, "key-press-event", [this](GdkEvent *event) { return press(event->key); });
     on_event(self, "delete-event", [this](GdkEvent *) {
         close();
@@ -226,6 +236,31 @@ void clv_signal_hotkey::reload_view()
     load();
 }
 
+// Whoever opens the editor again is led to it.
+void clv_signal_hotkey::find_unsaved()
+{
+    const auto sets = hotkey_page_sets();
+    const auto found = std::ranges::find_if(sets, [this](const hotkey_page_set &one) {
+        return clv_exists(hotkey_view_unsaved(view, one).c_str());
+    });
+    if (found != sets.end())
+        gtk_combo_box_set_active(GTK_COMBO_BOX(set_combo), static_cast<int>(found - sets.begin()));
+}
+
+void clv_signal_hotkey::keep_unsaved()
+{
+    if (!clv_dialog_get_changed(self))
+        return;
+    if (!copy_of.empty())
+        hotkey_view_copy(copy_of, view);
+    const std::string file = hotkey_view_unsaved(view, page_set());
+    cre_dir(nullptr, clv_split_path_file(file).directory.c_str());
+    if (clv_hotkey_list_save(clv_hotkey_list_get(composer.list), file.c_str()) != REPLACE_OK)
+        LogPrint(LOG_TIME, "hotkeys: ERROR the changes of >%s< are lost\n", file.c_str());
+}
+
+void clv_signal_hotkey::forget_unsaved() const { clv_unlink(hotkey_view_unsaved(view, page_set()).c_str()); }
+
 void clv_signal_hotkey::load()
 {
     loaded = hotkey_view_text(shown(), page_set());
@@ -234,9 +269,17 @@ void clv_signal_hotkey::load()
         if (&one != &page_set())
             others.push_back(hotkey_view_load(shown(), one).value_or(hotkey_src()));
     clv_hotkey_list_set_others(composer.list, std::move(others));
-    const std::optional<hotkey_src> src = hotkey_view_load(shown(), page_set());
+    std::optional<hotkey_src> src = hotkey_view_load(shown(), page_set());
+    const std::string unsaved = hotkey_view_unsaved(view, page_set());
+    const auto kept =
+        src && clv_exists(unsaved.c_str()) ? clv_hotkey_list_load(unsaved.c_str()) : std::nullopt;
+    if (kept)
+        src = kept;
     clv_hotkey_list_set(composer.list, src.value_or(hotkey_src()));
-    clv_dialog_set_changed(self, false);
+    clv_dialog_set_changed(self, kept.has_value());
+    clv_dialog_set_status_line(self, kept ? LINE_INFO : LINE_DEFAULT,
+                               kept ? lang_get_string("hotkey-editor", "Not saved yet when the program ended")
+                                    : "");
     // What cannot be read is not written over, either.
     for (GtkWidget *part : {composer.list, save_button})
         gtk_widget_set_sensitive(part, src.has_value());
@@ -283,6 +326,7 @@ bool clv_signal_hotkey::save()
         return false;
     }
     copy_of.clear();
+    forget_unsaved();
     clv_dialog_set_changed(self, false);
     activate_view(); // it may have been made just now, also in place of a shipped one
     tell_others();
@@ -306,7 +350,13 @@ void clv_signal_hotkey::tell_others()
     is_sending = false;
 }
 
-bool clv_signal_hotkey::may_leave() { return clv_dialog_check_discard(self) || save(); }
+bool clv_signal_hotkey::may_leave()
+{
+    if (!clv_dialog_check_discard(self))
+        return save();
+    forget_unsaved();
+    return true;
+}
 
 void clv_signal_hotkey::choose_view()
 {
@@ -350,8 +400,10 @@ void clv_signal_hotkey::duplicate()
 
 void clv_signal_hotkey::close()
 {
-    if (clv_dialog_check_discard(self))
-        gtk_widget_destroy(self);
+    if (!clv_dialog_check_discard(self))
+        return;
+    forget_unsaved();
+    gtk_widget_destroy(self);
 }
 
 // ---- learning ----

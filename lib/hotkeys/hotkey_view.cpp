@@ -69,6 +69,11 @@ int hotkey_view_save(const std::string &view, const hotkey_page_set &set, const 
     return hotkey_db_create(sources, (folder + "/scripte-src/kvn-hotkey-db.kvn-cfg").c_str());
 }
 
+std::string hotkey_view_unsaved(const std::string &view, const hotkey_page_set &set)
+{
+    return own_folder(view) + "/scripte-src/" + set.name + ".unsaved";
+}
+
 int hotkey_view_copy(const std::string &from, const std::string &to)
 {
     namespace fs = std::filesystem;

@@ -7,6 +7,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
+#include "platform/run_work.h"
 #include "script/signal_program.h"
 
 #include <condition_variable>
@@ -174,7 +175,7 @@ private:
             {
                 program_run program(std::exchange(next_, nullptr), running_.get_token());
                 lock.unlock();
-                program.run();
+                run_work([&program] { program.run(); });
             }
             interuptable = -1;
             active = {};

@@ -134,6 +134,9 @@ void clv_img_mng::drop_files(GdkDragContext *drag, GtkSelectionData *data, guint
     gui_post(unless_gone(self, [this, files] {
         if (files.empty())
             return;
+        catch_up(0);
+        if (is_gone(self))
+            return;
         if (!store)
             tell_info(lang_get_string("img_mng", "Please create or load a scan job"));
         else if (!refuses())

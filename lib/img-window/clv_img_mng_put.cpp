@@ -109,9 +109,9 @@ int take_step(clv_img_mng &self, call now, bool is_new)
     const auto *const step = now.record.get<img_put>();
     if (!step || !self.producer)
         return 1;
-    return is_new
-               ? self.producer->new_image(step->format, ZONES_UNREAD, std::exchange(self.puts_before, false))
-               : self.producer->put_data(*step);
+    return is_new ? self.producer->new_image(step->format, SCANNED_IMAGE_PRESENT,
+                                             std::exchange(self.puts_before, false))
+                  : self.producer->put_data(*step);
 }
 
 // By radio buttons, each of which also tells when it goes off.

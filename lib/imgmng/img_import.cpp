@@ -256,8 +256,9 @@ bool import_run::put_tiff_page(img_transaction &pages, TIFF *source, const std::
 bool import_run::add_tiff(TIFF *source, const std::string &name, int all)
 {
     int number = 0;
+    bool is_last = false;
     progress(number, all);
-    for (bool is_last = false; !is_last;) {
+    const auto add_some = [&] {
         const auto pages = begin();
         if (!pages)
             return false;
@@ -275,8 +276,17 @@ bool import_run::add_tiff(TIFF *source, const std::string &name, int all)
             ++count;
             is_last = TIFFLastDirectory(source);
         }
-        if ((count > 0 && !finish(*pages, count)) || !is_whole)
-            return false;
+        return (count == 0 || finish(*pages, count)) && is_whole;
+    };
+    while (!is_last) {
+        const int before = result.pages, first = number;
+        if (!add_some()) {
+            if (result.pages > before || !store_->comes_back(stop_))
+                return false;
+            is_last = false;
+            number = first;
+            TIFFSetDirectory(source, static_cast<tdir_t>(std::max(first - 1, 0)));
+        }
         progress(number, all);
     }
     return true;
@@ -375,10 +385,16 @@ void import_run::end_group()
     const auto pages = std::move(group_);
     const std::vector<waiting_file> files = std::exchange(waiting_, {});
     const bool is_whole = pages && !files.empty() && finish(*pages, files.size());
+    const auto put_alone = [this](const waiting_file &each) {
+        const auto page = begin();
+        return page && each.make(*page) && finish(*page);
+    };
     for (const waiting_file &each : files) {
         // One that cannot be had, or finds no room, costs no other its place.
-        const auto page = is_whole ? nullptr : begin();
-        if (is_whole || (page && each.make(*page) && finish(*page)))
+        bool has_come = is_whole || put_alone(each);
+        while (!has_come && store_->comes_back(stop_))
+            has_come = put_alone(each);
+        if (has_come)
             arrived(each.file);
         else
             failed(each.file);

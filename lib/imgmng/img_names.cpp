@@ -100,6 +100,7 @@ std::string img_names::load(const std::shared_ptr<img_store> &store, const std::
             const auto script = its.lock();
             if (!script || script != naming->script)
                 return false;
+            naming->has_new_first |= position == 1;
             return index->img_mng_file_list_nth_func(*script, job_id, list, previous, slot, position);
         };
     file_list_set_nth_func(*store->list, chain_, [index = index_] {
@@ -108,12 +109,23 @@ std::string img_names::load(const std::shared_ptr<img_store> &store, const std::
     });
     if (!naming_->script)
         return error;
-    for (const char *const function : // as finalize begins
-         {"__format_init__", "__custom_format_init__", "__func_generate_multi_page_names__"})
+    for (const char *const function : {"__format_init__", "__custom_format_init__"}) // as finalize begins
         if (defines(*naming_->script, function))
             name_exec(*naming_->script, function);
+    naming_->has_new_first = true;
     set_counters(store->head());
     return {};
+}
+
+// Those of all pages have the values of the first one.
+void img_names::name_documents(const img_store &store)
+{
+    naming_->script->mpage_display_list.clear();
+    naming_->script->file_check_list.clear();
+    name_set_first_page(*naming_->script, *store.list);
+    for (const char *const function : {"__format_init__", "__func_generate_multi_page_names__"})
+        if (defines(*naming_->script, function))
+            name_exec(*naming_->script, function);
 }
 
 img_names::page_name img_names::name(int position, const img_list_entry &entry, const char *user_name)
@@ -124,6 +136,8 @@ img_names::page_name img_names::name(int position, const img_list_entry &entry, 
     if (!naming_->script || !store)
         return result;
     naming_->script->display_image_extensions = shows_extensions;
+    if (std::exchange(naming_->has_new_first, false))
+        name_documents(*store);
     const char *function = "__func_image_name__";
     for (const char *better : {"__func_generate_display_names__", "__name_func_user_display_name__"})
         if (defines(*naming_->script, better))

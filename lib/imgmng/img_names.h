@@ -53,6 +53,7 @@ public:
 
 private:
     std::string compile(const std::shared_ptr<img_store> &store);
+    void name_documents(const img_store &store);
 
     // The page list has it too: on another thread it may still pass pages when the job is closed.
     struct naming {
@@ -60,6 +61,7 @@ private:
         // The script may ask the list for positions, which runs it for index values
         std::recursive_mutex mutex;
         std::shared_ptr<name_script> script; // null: none
+        bool has_new_first = false;          // page: the documents are to be named anew
     };
     const std::shared_ptr<naming> naming_ = std::make_shared<naming>();
     std::weak_ptr<img_store> store_;

@@ -3,7 +3,6 @@
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_cfg_text.h"
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -12,6 +11,7 @@
 #include "platform/file_turn.h"
 #include "platform/replace_file.h"
 #include "scan/img_msg.h"
+#include "scan/page_folder.h"
 #include "scan/usr_msg.h"
 
 #include <charconv>
@@ -82,7 +82,7 @@ bool img_page_write(const std::string &file, const std::function<bool()> &write)
         LogPrint(LOG_TIME, "img_page: the job has gone: nothing is written to >%s<\n", file.c_str());
         return false;
     }
-    cre_dir(nullptr, folder.c_str());
+    make_page_folder(file);
     if (!write())
         return false;
     const file_turn turn(changes);

@@ -1,16 +1,22 @@
 #include "imgmng/img_store.h"
 
 #include "config/kvn_cfg_job_dir.h"
+#include "config/signal_hook.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_lock.h"
 #include "foundation/clv_path.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "imgmng/img_change.h"
 #include "imgmng/img_rebuild.h"
+#include "platform/stop.h"
 #include "scan/file_list_files.h"
+#include "scanner/drx_encode.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <sys/stat.h>
 
 namespace
 {
@@ -37,13 +43,22 @@ std::string job_files_of(const std::string &capture)
     return gen_path({capture, "job", "default"});
 }
 
+std::pair<dev_t, ino_t> folder_above(const std::string &capture)
+{
+    struct stat status {
+    };
+    stat(clv_split_path_file(capture).directory.c_str(), &status);
+    return {status.st_dev, status.st_ino};
+}
+
 } // namespace
 
 img_store::img_store(std::string capture_directory, std::string files, std::shared_ptr<file_list> its_list)
     : job_name(clv_split_path_file(capture_directory).file),
       job_files(std::move(files)),
       paths(std::move(capture_directory), head_of(*its_list)),
-      list(std::move(its_list))
+      list(std::move(its_list)),
+      above_(folder_above(paths.capture))
 {
 }
 
@@ -51,7 +66,30 @@ img_list_head img_store::head() const { return head_of(*list); }
 
 bool img_store::is_given_up() const
 {
-    return !clv_exists(file_list_path(*list).c_str()) || head().flags & ABORT_LOCK;
+    return clv_exists(file_list_path(*list).c_str()) ? head().flags & ABORT_LOCK : !is_away();
+}
+
+bool img_store::is_away() const
+{
+    errno = 0;
+    return !clv_exists(file_list_path(*list).c_str()) &&
+           (errno != ENOENT || folder_above(paths.capture) != above_);
+}
+
+bool img_store::comes_back(const std::stop_token &stop) const
+{
+    constexpr std::chrono::milliseconds PAUSE{200};
+    if (!is_away())
+        return false;
+    const std::string why = disk_trouble(paths.capture);
+    LogPrint(LOG_TIME, "img_store: %s\n", why.c_str());
+    signal_hook_send("signal-kvn-status-line",
+                     drx_encode_querry_fmt_strdup('&', {{"msg", why}, {"flags", "65"}}).c_str(),
+                     SIGNAL_FROM_PROGRAM);
+    while (is_away())
+        if (stop_wait(stop, PAUSE))
+            return false;
+    return true;
 }
 
 img_list_entry img_store::entry(int slot) const
@@ -86,7 +124,8 @@ img_store_result img_store_open(const std::string &capture)
         return failed(lang_get_string("img_mng", "ERROR: Open image list"), list_path);
 
     // Whoever holds the lock is at work, and its own files are in "tmp".
-    if (clv_lock lock; lock.take(list_path.c_str(), LOCK_MODE_WRITE) == LOCK_ERR_NONE) {
+    clv_lock lock;
+    if (const auto error = lock.take(list_path.c_str(), LOCK_MODE_WRITE); error == LOCK_ERR_NONE) {
         img_list_head head = head_of(*list);
         if (!img_change::recover(capture, head.trans_count))
             return failed(lang_get_string("img_mng", "ERROR: copy or rename file"), capture);
@@ -94,6 +133,9 @@ img_store_result img_store_open(const std::string &capture)
             head.flags &= ~uint32_t{ABORT_LOCK};
             file_list_set_head_data(*list, img_list_data(head));
         }
+        lock.release();
+    } else if (error != LOCK_ERR_LOCKED) {
+        result.error = disk_trouble(capture);
     }
 
     result.store = std::make_shared<img_store>(capture, job_files_of(capture), list);

@@ -6,7 +6,10 @@
 #include <atomic>
 #include <functional>
 #include <memory>
+#include <stop_token>
 #include <string>
+#include <sys/types.h>
+#include <utility>
 
 // The pages of a job on disk: its capture directory with the page list. Several threads and programs may have
 // the same job open; what changes pages takes turns, each in an img_work.
@@ -27,6 +30,10 @@ public:
 
     bool idle() const { return holder_ != HELD; } // nothing of this program changes pages
     bool is_given_up() const;                     // finalize deletes the job: it takes nothing more
+    bool is_away() const;                         // its disk is, perhaps for a moment: nothing is lost
+    // For work of which something has failed. True: the disk was away, and is there again. Waits for that, or
+    // for a stop, and tells the user.
+    bool comes_back(const std::stop_token &stop) const;
     img_list_head head() const;
     img_list_entry entry(int slot) const; // all 0: there is none
 
@@ -34,6 +41,7 @@ public:
 
 private:
     friend class img_turn;
+    const std::pair<dev_t, ino_t> above_; // the folder with the job's: not the empty mount point in its place
     enum turn_holder { NOBODY, HELD, HELD_ASIDE };
     mutable std::atomic<turn_holder> holder_ = NOBODY;
     mutable std::atomic<int> wanted_by_ = 0;

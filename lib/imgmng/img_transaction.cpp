@@ -78,12 +78,16 @@ std::unique_ptr<img_transaction> img_transaction::begin(std::shared_ptr<img_stor
 // ---- a page ----
 
 // The slot of the next page, or -1.
-int img_transaction::find_place(bool before)
+int img_transaction::find_place(bool before, bool is_scanned)
 {
     if (how_ == PUT_REPLACE) {
         const int replaced = images_ == 0 ? current_ : current_ ? file_list_next(work_->list, current_) : 0;
-        if (replaced > 0)
+        const int sheet = replaced > 0 ? work_->entry(replaced).brought_by : 0;
+        if (replaced > 0 && (!old_sheet_ || !is_scanned || (sheet > 0 && sheet == old_sheet_))) {
+            old_sheet_ = sheet;
             return replace(replaced) ? replaced : -1;
+        }
+        how_ = replaced > 0 ? PUT_INSERT : PUT_REPLACE;
     }
     const bool at_the_end = how_ == PUT_APPEND || how_ == PUT_REPLACE;
     const int slots = file_list_get_head(work_->list).count;
@@ -234,7 +238,7 @@ int img_transaction::add_image(int format, uint32_t flags, bool before, int orig
         const int side = mode_ == PUT_VIRTUAL_RESCAN ? entry_.side : 0;
         entry_ = {};
         unread_ = {};
-        const int slot = find_place(before);
+        const int slot = find_place(before, flags & SCANNED_IMAGE_PRESENT);
         if (slot <= 0) {
             LogPrint(LOG_TIME, "img_transaction: ERROR no place for a page behind %d\n", current_);
             return 1;

@@ -44,6 +44,9 @@ struct img_put {
 // Where such a file of a page belongs, or of its earlier `version`; empty: that kind has none.
 std::string img_put_place(const img_paths &paths, int typ, const std::string &id, int version = -1);
 
+// A scanned sheet that replaces pages takes the place of another one, and touches no page of a third: those
+// that it has more are inserted.
+//
 // How pages enter a job: begin, then for each page new_image and a put_data for every file, then commit. The
 // producer owns it; what ends without a commit has never happened.
 class img_transaction
@@ -75,7 +78,7 @@ private:
     {
     }
     int add_image(int format, uint32_t flags, bool before, int original);
-    int find_place(bool before);
+    int find_place(bool before, bool is_scanned);
     bool replace(int slot);
     bool new_version();
     bool await_zones(bool has_zones, int original);
@@ -88,8 +91,9 @@ private:
 
     std::unique_ptr<img_work> work_;
     const int mode_;
-    int current_;     // beside or in place of which the next page goes
-    int how_ = mode_; // the slot's page comes
+    int current_;                  // beside or in place of which the next page goes
+    int how_ = mode_;              // the slot's page comes
+    std::optional<int> old_sheet_; // of which a page was replaced, as brought_by
     int slot_ = 0, images_ = 0;
     std::string id_;                   // of the slot's files
     bool is_new_ = false;              // nobody had a file there

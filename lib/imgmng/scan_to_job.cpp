@@ -15,11 +15,10 @@
 namespace
 {
 
-bool put_page(img_transaction &job, const scanned_page &files, bool before = false, bool is_inserted = false)
+bool put_page(img_transaction &job, const scanned_page &files, bool before = false)
 {
-    const int format = files.empty() ? int{IMG_TYPE_NONE} : files.front().format;
-    return (is_inserted ? job.insert_image(format, SCANNED_IMAGE_PRESENT, before)
-                        : job.new_image(format, SCANNED_IMAGE_PRESENT, before)) == 0 &&
+    return job.new_image(files.empty() ? int{IMG_TYPE_NONE} : files.front().format, SCANNED_IMAGE_PRESENT,
+                         before) == 0 &&
            std::ranges::all_of(files, [&](const img_put &file) { return job.put_data(file) == 0; });
 }
 
@@ -79,17 +78,15 @@ public:
         const std::vector<scanned_page> arrived = std::exchange(pages_, {});
         if (arrived.empty())
             return 0;
-        // One page for each place holder. What else its sheet brings goes behind it: there are other pages.
-        if (target_.fills_place_holders)
-            return store(PUT_REPLACE, arrived, 1);
-        return store(target_.mode, arrived,
-                     target_.mode == PUT_REPLACE ? find_old_sheet(arrived.size()) : arrived.size());
+        if (target_.mode == PUT_REPLACE)
+            go_to_start_of_sheet(arrived.size());
+        return store(target_.fills_place_holders ? int{PUT_REPLACE} : target_.mode, arrived);
     }
 
     void end()
     {
-        if (end_ == SCAN_TO_JOB_DONE && target_.store->is_given_up()) // its files went while they came
-            end_ = SCAN_TO_JOB_GIVEN_UP;
+        if (end_ == SCAN_TO_JOB_DONE) // its files may have gone while they came
+            end_ = scan_to_job_trouble(*target_.store, SCAN_TO_JOB_DONE);
         for (const scanned_page &page : pages_) // of a sheet that broke off; they would only fill the disk
             for (const img_put &file : page) {
                 clv_unlink(file.file.c_str());
@@ -112,19 +109,17 @@ private:
     scan_to_job_end end_ = SCAN_TO_JOB_DONE;
 
     // Whoever has scanned a sheet sees its last page. Scanned again, its pages take the places of all of
-    // them, from slot_ on. How many that are.
-    size_t find_old_sheet(size_t pages)
+    // them.
+    void go_to_start_of_sheet(size_t pages)
     {
         const img_store &store = *target_.store;
         const int sheet = sheet_of(store, slot_);
-        const auto belongs = [&](int slot) { return sheet && sheet_of(store, slot) == sheet; };
-        size_t found = 1;
-        int last = slot_;
-        for (int other; found < pages && belongs(other = file_list_prev(*store.list, slot_)); ++found)
-            slot_ = other;
-        for (int other; found < pages && belongs(other = file_list_next(*store.list, last)); ++found)
-            last = other;
-        return found;
+        while (sheet && --pages > 0) {
+            const int before = file_list_prev(*store.list, slot_);
+            if (sheet_of(store, before) != sheet)
+                break;
+            slot_ = before;
+        }
     }
 
     bool find_place_holder()
@@ -136,14 +131,11 @@ private:
 
     // The job is only held while they move in, not while the scanner sends them. Once they are there they are
     // wanted, also by somebody who stops the scan.
-    // Behind the first pages, so many as go where `mode` says, the others are inserted.
-    int store(int mode, const std::vector<scanned_page> &pages, size_t first)
+    int store(int mode, const std::vector<scanned_page> &pages)
     {
         const auto job = img_transaction::begin(target_.store, mode, slot_, std::stop_token());
-        size_t page = 0;
-        while (job && page < pages.size() && put(*job, pages[page], page >= first))
-            ++page;
-        if (page < pages.size() || job->commit() != 0)
+        if (!job || !std::ranges::all_of(pages, [&](const scanned_page &each) { return put(*job, each); }) ||
+            job->commit() != 0)
             return not_stored();
         slot_ = job->slot();
         if (target_.mode == PUT_REPLACE && !target_.fills_place_holders)
@@ -153,11 +145,11 @@ private:
 
     int not_stored()
     {
-        end_ = target_.store->is_given_up() ? SCAN_TO_JOB_GIVEN_UP : SCAN_TO_JOB_NOT_STORED;
+        end_ = scan_to_job_trouble(*target_.store, SCAN_TO_JOB_NOT_STORED);
         return 1;
     }
 
-    bool put(img_transaction &job, const scanned_page &files, bool is_inserted)
+    bool put(img_transaction &job, const scanned_page &files)
     {
         const auto place_holder = [&](int when) {
             if (target_.place_holders != when)
@@ -168,13 +160,17 @@ private:
                                   : job.new_image(IMG_TYPE_PLACEHOLDER, 0, before);
             return error == 0 && job.put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) == 0;
         };
-        return place_holder(PLACE_HOLDERS_BEFORE) &&
-               put_page(job, files, std::exchange(before_, false), is_inserted) &&
+        return place_holder(PLACE_HOLDERS_BEFORE) && put_page(job, files, std::exchange(before_, false)) &&
                place_holder(PLACE_HOLDERS_AFTER);
     }
 };
 
 } // namespace
+
+scan_to_job_end scan_to_job_trouble(const img_store &store, scan_to_job_end otherwise)
+{
+    return store.is_away() ? SCAN_TO_JOB_AWAY : store.is_given_up() ? SCAN_TO_JOB_GIVEN_UP : otherwise;
+}
 
 int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target)
 {

@@ -8,8 +8,7 @@
 
 // What a scan brings goes into the open job, on the engine's thread: each sheet as soon as it is whole, with
 // both sides and all parts. Of one that breaks off nothing enters: scanned again it would come twice, or
-// take the places of the pages that follow. In PUT_REPLACE a sheet takes the place of another one, and
-// touches no page of a third: those that it has more are inserted.
+// take the places of the pages that follow.
 
 enum scan_place_holders { PLACE_HOLDERS_NONE = 0, PLACE_HOLDERS_BEFORE = 1, PLACE_HOLDERS_AFTER = 2 };
 
@@ -19,7 +18,11 @@ enum scan_to_job_end {
     SCAN_TO_JOB_NOT_STORED, // the disk did not take a page; its files lie where they were scanned to
     SCAN_TO_JOB_GIVEN_UP,   // finalize deletes the job: the last sheet is missing
     SCAN_TO_JOB_BROKEN_OFF, // the last sheet is missing, though some of its pages had come
+    SCAN_TO_JOB_AWAY,       // the job's disk is: the last sheet is missing
 };
+
+// What has become of the job when it takes no page.
+scan_to_job_end scan_to_job_trouble(const img_store &store, scan_to_job_end otherwise);
 
 struct scan_to_job {
     std::shared_ptr<img_store> store = {};

@@ -7,6 +7,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_status_flag.h"
 #include "foundation/clv_str.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "image/img_raster.h"
@@ -234,7 +235,9 @@ virtual_rescan_result rescan_run::run()
 {
     pages_ = img_transaction::begin(store_, PUT_VIRTUAL_RESCAN, rescan_.slot, stop_);
     if (!pages_)
-        return {stop_.stop_requested() ? VIRTUAL_RESCAN_ERR_STOPPED : VIRTUAL_RESCAN_ERR_BUSY};
+        return {stop_.stop_requested() ? VIRTUAL_RESCAN_ERR_STOPPED
+                : store_->is_away()    ? VIRTUAL_RESCAN_ERR_AWAY
+                                       : VIRTUAL_RESCAN_ERR_BUSY};
     const std::string id = img_page_id(rescan_.slot, store_->entry(rescan_.slot));
     source_ = store_->paths.file(IMAGE_FILE, id);
     const std::string info = store_->paths.file(INFO_FILE, id);
@@ -256,9 +259,10 @@ virtual_rescan_result rescan_run::run()
                                  : virtual_rescan_result{VIRTUAL_RESCAN_ERR_IMAGE};
 }
 
-const char *text_of(virtual_rescan_error error)
+std::string text_of(virtual_rescan_error error, const img_store &job)
 {
-    return error == VIRTUAL_RESCAN_ERR_BUSY ? lang_get_string("img_mng", "Another change of the job runs")
+    return error == VIRTUAL_RESCAN_ERR_AWAY   ? disk_trouble(job.paths.capture)
+           : error == VIRTUAL_RESCAN_ERR_BUSY ? lang_get_string("img_mng", "Another change of the job runs")
            : error == VIRTUAL_RESCAN_ERR_EMBEDDED
                ? lang_get_string("img_mng", "The function of the script made no picture")
                : lang_get_string("img_mng", "The page could not be changed, and is as it was");
@@ -283,8 +287,7 @@ virtual_rescan_result virtual_rescan_run(const std::shared_ptr<img_store> &store
     if (result.error == VIRTUAL_RESCAN_OK || result.error == VIRTUAL_RESCAN_ERR_STOPPED)
         tell(lang_get_string("scan_status", "Ready"), CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
     else
-        tell(std::string("ERROR: ") + text_of(result.error) + (script_error.empty() ? "" : "\n") +
-                 script_error,
+        tell("ERROR: " + text_of(result.error, *store) + (script_error.empty() ? "" : "\n") + script_error,
              CLV_STATUS_TELL_ERROR | CLV_STATUS_ANIMATE_OFF,
              SIGNAL_FROM_PROGRAM | SIGNAL_NO_WAIT); // the pages are free before anybody has read it
     return result;

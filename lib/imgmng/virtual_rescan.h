@@ -28,6 +28,7 @@ enum virtual_rescan_error {
     VIRTUAL_RESCAN_ERR_EMBEDDED = 4, // the user's script made no picture
     VIRTUAL_RESCAN_ERR_IMAGE = 5,
     VIRTUAL_RESCAN_ERR_STOPPED = 6,
+    VIRTUAL_RESCAN_ERR_AWAY = 7, // the job cannot be reached
 };
 
 struct virtual_rescan_result {

@@ -1,5 +1,6 @@
 #include "job/convert_job.h"
 
+#include "config/file_variables.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_cfg_text.h"
@@ -40,69 +41,15 @@ constexpr struct {
     {"DEFAULT_EXTRA_FILE", SYM_PATH},      {"DEFAULT_NUM_SCRIPT", SYM_PATH},
     {"KVN_PATH_EDIP_SCRIPT", SYM_PATH},
 };
-// and those that version 4 had.
+// and those that only version 4 had.
 constexpr name_text OLD_VARIABLES[] = {
-    {"KVN_JOB_EXT", "drx-kvn-job"},
-    {"KVN_JOB_TEMPL_EXT", "drx-job-templ"},
-    {"KVN_KVN_TEMPL_EXT", "drx-kvn-templ"},
-    {"KVN_SET_TEMPL_EXT", "drx-set-templ"},
-    {"KVN_FTP_SRV_EXT", "drx-ftp-srv"},
-    {"KVN_SCANNER_EXT", "drx-scanner"},
-    {"KVN_FIN_JOB_EXT", "drx-fin-job"},
-    {"KVN_HOTKEY_EXT", "kvn-hotkeys"},
-    {"PAD_HOTKEY_EXT", "pad-hotkeys"},
     {"KVN_NUM_SCRIPT_EXT", "drx-num-script"},
-    {"TOOL_HOTKEY_EXT", "tool-hotkeys"},
-    {"KVN_CFG_EXT", "kvn-cfg"},
-    {"KVN_PROPERTIES_EXT", "kvn-properties"},
-    {"PAD_PROPERTIES_EXT", "pad-properties"},
-    {"KVN_PATH_KVN_TEMPL", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_KVN_TEMPL)"},
-    {"KVN_PATH_JOB_TEMPL", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_JOB_TEMPL)"},
-    {"KVN_PATH_SET_TEMPL", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_SETTINGS_FILES)"},
-    {"KVN_PATH_FTP_SRV", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_FTP_SRV_TEMPL)"},
-    {"KVN_PATH_KVN_HOTKEY_FILES", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_HOTKEY_TEMPL)"},
-    {"KVN_PATH_PAD_HOTKEY_FILES", "$(DEFAULT_TEMPL_PATH)/$(PAD_DIR_HOTKEY_TEMPL)"},
-    {"KVN_PATH_TOOL_HOTKEY_FILES", "$(DEFAULT_TEMPL_PATH)/$(TOOL_DIR_HOTKEY_TEMPL)"},
     {"KVN_PATH_EDIP_SCRIPT", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_EDIP_SCRIPT)"},
     {"KVN_PATH_EXTRA_FILES", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_EXTRA_TEMPL)"},
-    {"KVN_PATH_TRACE_LOG_TEMPL", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_TRACE_LOG_TEMPL)"},
-    {"KVN_PATH_FINALIZE_BATCH_FILES", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_FINALIZE_BATCH)"},
     {"KVN_PATH_NUM_SCRIPT", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_NUM_SCRIPT_TEMPL)"},
     {"KVN_JOB_VAR_SCRIPT_PATH", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_JOB_VAR_SCRIPT_TEMPL)"},
     {"KVN_IMG_CMD_SCRIPT_PATH", "$(DEFAULT_TEMPL_PATH)/$(KVN_DIR_IMG_CMD_TEMPL)"},
     {"KVN_FILE_KVNRC", "kvnrc"},
-    {"KVN_FILE_SCAN_LOG", "scan.log"},
-    {"KVN_FILE_KVN_CFG", "kvn.kvn-cfg"},
-    {"KVN_FILE_I_BROWSE_LIST", "ibrowse.list"},
-    {"KVN_FILE_I_BROWSE_LOG", "ibrowse.log"},
-    {"KVN_DIR_CFG", "cfg"},
-    {"KVN_DIR_TRACE", "trace"},
-    {"KVN_DIR_CAPTURE", "capture"},
-    {"KVN_DIR_LOG", "log"},
-    {"KVN_DIR_THEMES", "themes"},
-    {"KVN_DIR_TEMPLATES", "templates"},
-    {"KVN_DIR_JOB_TEMPLATES", "job-templates"},
-    {"KVN_DIR_SCRIPT", "script"},
-    {"KVN_DIR_PREVIEWS", "previews"},
-    {"KVN_DIR_IMAGES", "images"},
-    {"KVN_DIR_PRUNE", "prune"},
-    {"KVN_DIR_TMP", "tmp"},
-    {"KVN_DIR_FINALIZE", "finalize"},
-    {"KVN_DIR_JOB_TEMPL", "job-templates"},
-    {"KVN_DIR_KVN_TEMPL", "kvn"},
-    {"KVN_DIR_SETTINGS_FILES", "settings-files"},
-    {"KVN_DIR_EDIP_SCRIPT", "edip-script"},
-    {"KVN_DIR_NUM_SCRIPT_TEMPL", "num-script"},
-    {"KVN_DIR_FTP_SRV_TEMPL", "ftp-srv"},
-    {"KVN_DIR_HOTKEY_TEMPL", "kvn-hotkey"},
-    {"PAD_DIR_HOTKEY_TEMPL", "pad-hotkey"},
-    {"TOOL_DIR_HOTKEY_TEMPL", "tool-hotkey"},
-    {"KVN_DIR_EXTRA_TEMPL", "kvn-extra"},
-    {"KVN_DIR_SCANNER_TEMPL", "scanner"},
-    {"KVN_DIR_TRACE_LOG_TEMPL", "trace-log"},
-    {"KVN_DIR_KVN_PROPERTIES", "kvn-properties"},
-    {"KVN_DIR_PAD_PROPERTIES", "pad-properties"},
-    {"KVN_DIR_FINALIZE_BATCH", "finalize-batch"},
     {"KVN_DIR_JOB_VAR_SCRIPT_TEMPL", "job-var-script"},
     {"KVN_DIR_IMG_CMD_TEMPL", "img-cmd-script"},
 };
@@ -160,8 +107,10 @@ public:
             else
                 kvn_sym_volatile_set(*old_, row.type, row.name, value.c_str());
         }
-        for (const name_text &row : OLD_VARIABLES)
-            kvn_sym_volatile_set(*old_, SYM_PATH, row.name, row.text);
+        for (const std::span<const name_text> table :
+             {std::span<const name_text>(FILE_VARIABLES), {OLD_VARIABLES}})
+            for (const name_text &row : table)
+                kvn_sym_volatile_set(*old_, SYM_PATH, row.name, row.text);
     }
     bool is_ready() const { return is_ready_; }
     std::string get(const char *key) const { return kvn_sym_get(*old_, key); }

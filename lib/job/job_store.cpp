@@ -418,7 +418,6 @@ std::string job_store_save_template(const job_files &files, const job_record &re
     change_file(texts, "job", [&](kvn_cfg_item &root) {
         set_record(root, record);
         kvn_cfg_id_set_int(root, "Job.CreateTime", static_cast<int>(time(nullptr)));
-        kvn_cfg_unlink_item_by_id(root, "Job.DefaultTemplate"); // the user's own is none that ships
         kvn_cfg_unlink_item_by_id(root, "Job.JobId");
     });
     name_template(texts, name);

@@ -2,7 +2,6 @@
 
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_text.h"
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
@@ -13,6 +12,7 @@
 #include "platform/replace_file.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
+#include "scan/page_folder.h"
 
 #include <algorithm>
 #include <utility>
@@ -69,6 +69,30 @@ void page_index_unknown(kvn_cfg &values, const name_script &script,
                 visit((group.empty() ? "" : group + '.') + storage.name() + '.' + value.name(), value);
         });
     });
+}
+
+void page_index_rename(kvn_cfg_item &values, const index_renamed &renamed, bool copies)
+{
+    struct value_of_field {
+        kvn_cfg_item *group, *item;
+    };
+    std::vector<value_of_field> old;
+    const auto collect = [&](kvn_cfg_item &group) {
+        kvn_cfg_var_foreach(group, "", [&](kvn_cfg_item &item) {
+            if (renamed.contains(item.name()))
+                old.push_back({&group, &item});
+        });
+    };
+    collect(values);
+    kvn_cfg_foreach(values, [&](kvn_cfg_item &item) {
+        if (item.type == KVN_CFG_TYP_GROUP)
+            collect(item);
+    });
+    if (!copies)
+        for (const auto &[group, item] : old)
+            item->unlink();
+    for (const auto &[group, item] : old) // two may have changed their names with each other
+        kvn_cfg_set(*kvn_cfg_get_handle(*group, renamed.at(item->name())), item->type, item->value);
 }
 
 page_index::page_index(const name_script &script)
@@ -151,7 +175,7 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
     }
     // After a power failure they are worked out again.
     const replace_unsynced unsynced;
-    cre_dir(nullptr, clv_split_path_file(path).directory.c_str());
+    make_page_folder(path);
     if (replace_file(path.c_str(), now, 0666, REPLACE_PROTECTED) != REPLACE_OK)
         LogPrint(LOG_TIME, "file_list_nth_func: ERROR write >%s<\n", path.c_str());
     return true;

@@ -42,6 +42,11 @@ private:
     std::map<std::string, changed_text> changes_; // by the files' paths
 };
 
+// Fields have other variables now, each by its old one, and take their values along. `copies`: these also
+// stay where they were.
+using index_renamed = std::map<std::string, std::string>;
+void page_index_rename(kvn_cfg_item &values, const index_renamed &renamed, bool copies);
+
 // What somebody has typed into a form whose fields the script does not know: it stays with the page, though
 // no name has it. Each with its id in the file of the page's values.
 void page_index_unknown(kvn_cfg &values, const name_script &script,

@@ -374,11 +374,22 @@ bool clv_job::renew_forms()
     if (!has_new_fields && !clv_function_is_changed(functions))
         return true;
     const replace_unsynced working_copy;
+    std::map<std::string, std::string> before[] = {index_script_variables(files.path(), false),
+                                                   index_script_variables(files.path(), true)};
     is_loading = true;
     const bool is_written =
         (!has_new_fields || (write_job() && write_job_index() && write_page_index())) && write_functions();
-    if (is_written && has_new_fields)
+    if (is_written && has_new_fields) {
+        for (const bool of_pages : {false, true}) { // what was filled in stays
+            const auto values = open(of_pages ? "page-index" : "job-index");
+            page_index_rename(
+                values->root,
+                index_script_renamed(before[of_pages], index_script_variables(files.path(), of_pages)),
+                false);
+            kvn_cfg_write(*values);
+        }
         read_job();
+    }
     if (is_written)
         renew_names();
     is_loading = false;

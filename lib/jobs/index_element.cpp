@@ -88,31 +88,46 @@ constexpr char COUNT_TO_N[] = "  @ = (image_pos - (image_pos / __@_page_count__ 
 
 // In the order in which they are offered. The first one stands for all that are not known.
 constexpr index_element ELEMENTS[] = {
-    {0, "cfg_entry", 0, KEPT | COUNTED, FIELD_LENGTH | FIELD_DEFAULT},
-    {1, "cfg_entry", INDEX_STRING, KEPT, ALL | FIELD_LENGTH | FIELD_DEFAULT},
-    {2, "cfg_spin", INDEX_INT, KEPT, ALL | FIELD_LIMITS},
-    {15, "cfg_job_counter", INDEX_INT, STORED_NOT, JOB | FIELD_DEFAULT | FIELD_LOCKED},
-    {8, "cfg_entry_browser", INDEX_STRING, STORED_NOT, JOB},
-    {5, "cfg_counter", INDEX_INT, COUNTED, PAGE | COUNT, COUNTS, COUNTER},
-    {13, "cfg_counter", INDEX_INT, COUNTED, PAGE, COUNTS_CHAPTER, CHAPTER_PAGES},
-    {10, "cfg_counter", INDEX_INT, COUNTED, PAGE | COUNT, COUNTS, COUNTER_CONT},
-    {17, "cfg_entry", INDEX_INT, COUNTED, PAGE | COUNT | FIELD_PAGES | FIELD_LOCKED, COUNTS_PAGES,
-     PAGE_COUNTER},
-    {18, "cfg_entry", INDEX_INT, COUNTED, PAGE | COUNT | FIELD_PAGES | FIELD_LOCKED, COUNTS_PAGES,
-     COUNT_TO_N},
-    {9, "cfg_check", INDEX_INT, KEPT, ALL},
-    {3, "cfg_combo", 0, KEPT, ALL | FIELD_CHOICES},
-    {16, "cfg_combo", INDEX_STRING, KEPT, JOB | FIELD_CHOICES},
-    {4, "cfg_radio", 0, KEPT, ALL | FIELD_CHOICES},
+    {ELEMENT_NONE, "", "cfg_entry", 0, KEPT | COUNTED, FIELD_LENGTH | FIELD_DEFAULT},
+    {ELEMENT_ENTRY, lang_dummy("", "index-edit", "Text entry"), "cfg_entry", INDEX_STRING, KEPT,
+     ALL | FIELD_LENGTH | FIELD_DEFAULT},
+    {ELEMENT_SPIN, lang_dummy("", "index-edit", "Spin button"), "cfg_spin", INDEX_INT, KEPT,
+     ALL | FIELD_LIMITS},
+    {ELEMENT_JOB_COUNTER, lang_dummy("", "index-edit", "Job Counter"), "cfg_job_counter", INDEX_INT,
+     STORED_NOT, JOB | FIELD_DEFAULT | FIELD_LOCKED},
+    {ELEMENT_PATH, lang_dummy("", "index-edit", "Path browser"), "cfg_entry_browser", INDEX_STRING,
+     STORED_NOT, JOB},
+    {ELEMENT_COUNTER, lang_dummy("", "index-edit", "Counter"), "cfg_counter", INDEX_INT, COUNTED,
+     PAGE | COUNT, COUNTS, COUNTER},
+    {ELEMENT_CHAPTER_PAGES, lang_dummy("", "index-edit", "Counter (Chapter Pages)"), "cfg_counter", INDEX_INT,
+     COUNTED, PAGE, COUNTS_CHAPTER, CHAPTER_PAGES},
+    {ELEMENT_COUNTER_CONT, lang_dummy("", "index-edit", "Counter (Cont.)"), "cfg_counter", INDEX_INT, COUNTED,
+     PAGE | COUNT, COUNTS, COUNTER_CONT},
+    {ELEMENT_PAGE_COUNTER, lang_dummy("", "index-edit", "Page Counter"), "cfg_entry", INDEX_INT, COUNTED,
+     PAGE | COUNT | FIELD_PAGES | FIELD_LOCKED, COUNTS_PAGES, PAGE_COUNTER},
+    {ELEMENT_COUNT_TO_N, lang_dummy("", "index-edit", "Counter to N"), "cfg_entry", INDEX_INT, COUNTED,
+     PAGE | COUNT | FIELD_PAGES | FIELD_LOCKED, COUNTS_PAGES, COUNT_TO_N},
+    {ELEMENT_CHECK, lang_dummy("", "index-edit", "Check mark"), "cfg_check", INDEX_INT, KEPT, ALL},
+    {ELEMENT_COMBO, lang_dummy("", "index-edit", "Combo Box"), "cfg_combo", 0, KEPT, ALL | FIELD_CHOICES},
+    {ELEMENT_PATH_COMBO, lang_dummy("", "index-edit", "Path Combo Box"), "cfg_combo", INDEX_STRING, KEPT,
+     JOB | FIELD_CHOICES},
+    {ELEMENT_RADIO, lang_dummy("", "index-edit", "Radio Box"), "cfg_radio", 0, KEPT, ALL | FIELD_CHOICES},
 
     // Of older jobs, and of variables that the program knows.
-    {6, "cfg_counter", INDEX_INT, COUNTED, COUNT},
-    {7, "cfg_entry", 0, KEPT | COUNTED, FIELD_LENGTH | FIELD_DEFAULT | FIELD_LOCKED},
-    {11, "cfg_counter", INDEX_INT, COUNTED, COUNT, COUNTS_ON, START_COUNTER},
-    {12, "cfg_counter", INDEX_INT, COUNTED, COUNT, COUNTS_ON, START_COUNTER_CONT},
-    {14, "cfg_counter", INDEX_INT, COUNTED, 0, COUNTS_CHAPTER, CHAPTER_CONT},
-    {19, "cfg_entry", INDEX_STRING, KEPT, FIELD_LENGTH | FIELD_DEFAULT | FIELD_PROGRAM},
-    {21, "cfg_counter", INDEX_INT, COUNTED, FIELD_START | FIELD_PAGES},
+    {ELEMENT_CHAPTER_COUNTER, lang_dummy("", "index-edit", "Chapter counter"), "cfg_counter", INDEX_INT,
+     COUNTED, COUNT},
+    {ELEMENT_DISPLAY, lang_dummy("", "index-edit", "Display"), "cfg_entry", 0, KEPT | COUNTED,
+     FIELD_LENGTH | FIELD_DEFAULT | FIELD_LOCKED},
+    {ELEMENT_START_COUNTER, lang_dummy("", "index-edit", "Counter with start value"), "cfg_counter",
+     INDEX_INT, COUNTED, COUNT, COUNTS_ON, START_COUNTER},
+    {ELEMENT_START_COUNTER_CONT, lang_dummy("", "index-edit", "Counter with start value (Cont.)"),
+     "cfg_counter", INDEX_INT, COUNTED, COUNT, COUNTS_ON, START_COUNTER_CONT},
+    {ELEMENT_CHAPTER_CONT, lang_dummy("", "index-edit", "Counter (Chapter) (Cont.)"), "cfg_counter",
+     INDEX_INT, COUNTED, 0, COUNTS_CHAPTER, CHAPTER_CONT},
+    {ELEMENT_JOB_EXEC, lang_dummy("", "index-edit", "Job exec"), "cfg_entry", INDEX_STRING, KEPT,
+     FIELD_LENGTH | FIELD_DEFAULT | FIELD_PROGRAM},
+    {ELEMENT_EVERY_N_IMAGES, lang_dummy("", "index-edit", "Count every n images"), "cfg_counter", INDEX_INT,
+     COUNTED, FIELD_START | FIELD_PAGES},
 };
 
 std::string filled(std::string text, const std::string &variable, const index_count &count)
@@ -139,29 +154,8 @@ const index_element &index_element_get(int id)
 
 std::string index_element_get_name(int id)
 {
-    switch (id) {
-    case 1: return lang_get_string("index-edit", "Text entry");
-    case 2: return lang_get_string("index-edit", "Spin button");
-    case 3: return lang_get_string("index-edit", "Combo Box");
-    case 4: return lang_get_string("index-edit", "Radio Box");
-    case 5: return lang_get_string("index-edit", "Counter");
-    case 6: return lang_get_string("index-edit", "Chapter counter");
-    case 7: return lang_get_string("index-edit", "Display");
-    case 8: return lang_get_string("index-edit", "Path browser");
-    case 9: return lang_get_string("index-edit", "Check mark");
-    case 10: return lang_get_string("index-edit", "Counter (Cont.)");
-    case 11: return lang_get_string("index-edit", "Counter with start value");
-    case 12: return lang_get_string("index-edit", "Counter with start value (Cont.)");
-    case 13: return lang_get_string("index-edit", "Counter (Chapter Pages)");
-    case 14: return lang_get_string("index-edit", "Counter (Chapter) (Cont.)");
-    case 15: return lang_get_string("index-edit", "Job Counter");
-    case 16: return lang_get_string("index-edit", "Path Combo Box");
-    case 17: return lang_get_string("index-edit", "Page Counter");
-    case 18: return lang_get_string("index-edit", "Counter to N");
-    case 19: return lang_get_string("index-edit", "Job exec");
-    case 21: return lang_get_string("index-edit", "Count every n images");
-    default: return "";
-    }
+    const index_element &element = index_element_get(id);
+    return element.id == id && *element.label ? lang_get_string("index-edit", element.label) : "";
 }
 
 void index_element_add_code(kvn_script_item &item, int id, const std::string &variable, int data_typ,

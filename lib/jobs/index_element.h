@@ -9,13 +9,25 @@
 // of each is a row of one table.
 
 enum index_element_id { // scripts keep the numbers
+    ELEMENT_NONE = 0,   // of a kind that is not known
     ELEMENT_ENTRY = 1,
+    ELEMENT_SPIN = 2,
+    ELEMENT_COMBO = 3,
     ELEMENT_RADIO = 4,
+    ELEMENT_COUNTER = 5,
     ELEMENT_CHAPTER_COUNTER = 6,
     ELEMENT_DISPLAY = 7,
+    ELEMENT_PATH = 8,
+    ELEMENT_CHECK = 9,
     ELEMENT_COUNTER_CONT = 10,
+    ELEMENT_START_COUNTER = 11,
+    ELEMENT_START_COUNTER_CONT = 12,
+    ELEMENT_CHAPTER_PAGES = 13,
+    ELEMENT_CHAPTER_CONT = 14,
     ELEMENT_JOB_COUNTER = 15,
     ELEMENT_PATH_COMBO = 16,
+    ELEMENT_PAGE_COUNTER = 17,
+    ELEMENT_COUNT_TO_N = 18,
     ELEMENT_JOB_EXEC = 19,
     ELEMENT_EVERY_N_IMAGES = 21,
 };
@@ -45,7 +57,8 @@ enum index_element_flags : unsigned {
 };
 
 struct index_element {
-    int id;
+    index_element_id id;
+    const char *label;  // empty: never offered
     const char *widget; // in layout scripts
     int data_typ;       // 0: the user chooses between numbers and texts
     unsigned storage;   // the classes a page's field can have; the first is the usual one

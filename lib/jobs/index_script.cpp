@@ -156,6 +156,30 @@ bool index_script_write(kvn_script &script, bool of_pages, const std::string &pa
            }) == REPLACE_OK;
 }
 
+std::map<std::string, std::string> index_script_variables(const std::string &directory, bool of_pages)
+{
+    std::map<std::string, std::string> variables;
+    const std::string path = gen_path({directory, of_pages ? "page-index-script" : "job-index-script"});
+    const kvn_script_ptr script =
+        clv_exists(path.c_str()) ? kvn_script_load_from_file(path.c_str()) : nullptr;
+    if (const kvn_script_item *const form = script ? index_script_get_fields(*script, of_pages) : nullptr)
+        for (const auto &field : form->children)
+            variables.emplace(kvn_script_get_str(*field, "remote_id", ""),
+                              kvn_script_get_str(*field, "var", ""));
+    return variables;
+}
+
+index_renamed index_script_renamed(const std::map<std::string, std::string> &before,
+                                   const std::map<std::string, std::string> &now)
+{
+    index_renamed renamed;
+    for (const auto &[id, variable] : before)
+        if (const auto field = now.find(id); !id.empty() && !variable.empty() && field != now.end() &&
+                                             !field->second.empty() && field->second != variable)
+            renamed.emplace(variable, field->second);
+    return renamed;
+}
+
 job_index_fields index_script_read(const std::string &directory)
 {
     clv_index_list known;

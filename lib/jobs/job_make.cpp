@@ -2,10 +2,14 @@
 
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_job_dir.h"
+#include "config/kvn_cfg_text.h"
 #include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
+#include "imgmng/img_page.h"
+#include "imgmng/img_transaction.h"
 #include "jobs/index_script.h"
 #include "jobs/job_check.h"
 #include "naming/name_sym_cfg.h"
@@ -34,6 +38,33 @@ job_record read_record(const job_files &files)
     record.has_job_index = !fields.job.empty();
     record.has_page_index = !fields.page.empty();
     return record;
+}
+
+// The values that the pages of a job have. False: not all could be stored.
+bool rename_values(const job_place &job, const index_renamed &renamed, bool copies)
+{
+    const auto list =
+        renamed.empty() ? nullptr : file_list_open(kvn_gen_file_list_path(job.capture.c_str()).c_str());
+    if (!list)
+        return true;
+    const img_store pages(job.capture, "", list);
+    std::map<std::string, std::string> texts;
+    file_list_foreach(*list, 0, [&](int slot, const std::string &data) {
+        const std::string file =
+            img_put_place(pages.paths, PUT_CMD, img_page_id(slot, img_list_record<img_list_entry>(data)));
+        if (const auto values = clv_exists(file.c_str()) ? kvn_cfg_read(file.c_str()) : nullptr) {
+            page_index_rename(values->root, renamed, copies);
+            texts.emplace(file, kvn_cfg_write_text(*values));
+        }
+        return 0;
+    });
+    if (texts.empty())
+        return true;
+    const bool stored =
+        img_page_write(texts.begin()->first, [&texts] { return replace_files(texts) == REPLACE_OK; });
+    for (const auto &[file, text] : texts)
+        clv_unlink(replaced_text(file).c_str());
+    return stored;
 }
 
 } // namespace
@@ -141,7 +172,16 @@ std::string job_make_save(const job_files &files, const job_place &job)
         return error;
     job_record record = read_record(files);
     record.template_id = kvn_cfg_get_active_template(job.capture.c_str());
-    return job_store_save(files, record, job);
+    // Until the job has its new form, the values are there for both.
+    const index_renamed renamed =
+        index_script_renamed(index_script_variables(kvn_cfg_gen_job_files_path(job.capture.c_str()), true),
+                             index_script_variables(files.path(), true));
+    if (!rename_values(job, renamed, true))
+        return lang_get_string("job", "The index values of the pages cannot be stored.");
+    std::string error = job_store_save(files, record, job);
+    if (error.empty())
+        rename_values(job, renamed, false);
+    return error;
 }
 
 std::string job_make_save_template(const job_files &files, const std::string &name)

@@ -7,6 +7,7 @@
 #include "dialog/clv_dialog.h"
 #include "dialog/icon.h"
 #include "dialog/kvn_gtk.h"
+#include "dialog/unsaved.h"
 #include "embedded/embedded_scripts.h"
 #include "foundation/app_stop.h"
 #include "foundation/lang.h"
@@ -227,6 +228,7 @@ bool clv_kvn::exit(unsigned own)
         return is_gone(self);
     global_prop.exit_requested = true;
     app_end_for_certain();
+    unsaved_keep_all();
     keep_quick_scan();
     end_job();
     app_stop_set();

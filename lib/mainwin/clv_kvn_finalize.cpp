@@ -2,6 +2,7 @@
 
 #include "config/kvn_env.h"
 #include "finalize/clv_finalize_job.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
 #include "job/job_store.h"
 #include "jobs/clv_job.h"
@@ -53,6 +54,9 @@ int clv_kvn::finalize(const finalize_order &row, bool chooses_next)
 {
     if (!job)
         return say("dlg_info", lang_get_string("prune_sel_job", "Please load a job")), 1;
+    if (const auto store = clv_img_mng_get_store(img_mng);
+        store && store->is_away()) // it stays open until then
+        return tell_error(disk_trouble(job->capture).c_str()), 1;
     const std::string file = job->file;
     bool has_left = false;
     const int result = row.start(file.c_str(), std::exchange(finalize_flags, 0),

@@ -109,7 +109,7 @@ bool clv_kvn::read_job(const std::string &file)
 
 // ---- closing ----
 
-bool clv_kvn::leave()
+bool clv_kvn::may_leave()
 {
     const auto is_free = [this] {
         const std::string why = signal_wait_for_turn(~unsigned{ACTIVE_WORK});
@@ -120,11 +120,22 @@ bool clv_kvn::leave()
     if (!job)
         return !is_gone(self);
     // While the user is being asked, or pages get their last values, others may begin something.
-    if (!is_free() || !may_leave_hotkeys() || !may_leave_quick_scan() || !clv_img_mng_leave(img_mng) ||
-        !is_free())
-        return false;
-    if (quick_scan_top) // as its user has agreed to
+    return is_free() && may_leave_hotkeys() && may_leave_quick_scan() && clv_img_mng_leave(img_mng) &&
+           is_free();
+}
+
+void clv_kvn::lose_quick_scan() const
+{
+    if (quick_scan_top)
         clv_quick_scan_lose_pages(clv_quick_scan_top_get_quick_scan_win(quick_scan_top));
+}
+
+bool clv_kvn::leave()
+{
+    if (!may_leave())
+        return false;
+    if (job)
+        lose_quick_scan(); // as its user has agreed to
     close_job();
     return !is_gone(self);
 }

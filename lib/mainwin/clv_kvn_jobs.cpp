@@ -141,9 +141,12 @@ int clv_kvn::run_job_window(std::string file, int page)
 int clv_kvn::create_job(const std::string &template_id, bool direct)
 {
     job_place made;
+    if (!may_leave()) // asked later, a "no" would leave an empty new job behind
+        return 1;
     if (clv_job_create_job_quick(self, template_id, direct, made) != 0 ||
         is_gone(self)) // what was open stays open
         return 1;
+    lose_quick_scan(); // nobody is asked twice
     return open_job(made.pointer, KVN_MODE_SCAN);
 }
 

@@ -75,6 +75,8 @@ struct clv_kvn : status_teller {
     // The open job is closed when its work is done, and nothing is lost by it. False: it stays open, and the
     // user knows why.
     bool leave();
+    bool may_leave(); // asks the same, and leaves it open
+    void lose_quick_scan() const;
     void end_job(); // the same at once, when nobody can be asked any more: what runs is stopped
     void close_job();
     void write_statistics(const kvn_job &closed) const;
@@ -121,6 +123,7 @@ struct clv_kvn : status_teller {
     void scan_ended(scan_to_job_end end);
     void show_activity(); // the settings of the scan that runs stay as they are
     void tell_end(GtkWidget *where, scan_to_job_end end) const;
+    std::string refusal_of_page() const;
     int keep_settings(const script_signal_call &call, bool saves);
     void set_rescan(bool on);
     void set_pause(int on);

@@ -119,6 +119,9 @@ int clv_kvn::take_quick_scan()
 
     const auto names = clv_img_mng_get_names(img_mng);
     const int most = names ? names->max_images() : 0;
+    clv_img_mng_expect_page(img_mng);
+    if (is_gone(self) || clv_img_mng_get_store(img_mng) != store)
+        return 1;
     img_place where = clv_img_mng_get_place(img_mng);
     if (!clv_img_mng_ask_place(img_mng, where) || !quick_scan_top || clv_img_mng_get_store(img_mng) != store)
         return 1;
@@ -136,7 +139,7 @@ int clv_kvn::take_quick_scan()
         const size_t taken =
             scan_to_job_put(store, where, pages, [&all](size_t page) { pad_record_end(all[page].record); });
         if (taken < pages.size())
-            end = store->is_given_up() ? SCAN_TO_JOB_GIVEN_UP : SCAN_TO_JOB_NOT_STORED;
+            end = scan_to_job_trouble(*store, SCAN_TO_JOB_NOT_STORED);
         return taken;
     });
     active = {};

@@ -4,6 +4,7 @@
 #include "control-bars/clv_ctrl.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/status_text.h"
@@ -155,6 +156,8 @@ int clv_kvn::scan(const scan_order &order)
     const auto store = clv_img_mng_get_store(img_mng);
     if (!job || mode != KVN_MODE_SCAN || !store)
         return refuse(why_no_scan()), 1;
+    if (store->is_away())
+        return refuse(disk_trouble(job->capture).c_str()), 1;
     if (order.fills_place_holders && !img_search(*store, SEARCH_PLACE_HOLDER, 0))
         return refuse(order.is_batch ? lang_get_string("img_mng", "No more placeholder present")
                                      : lang_get_string("img_mng", "No placeholder present")),
@@ -164,6 +167,8 @@ int clv_kvn::scan(const scan_order &order)
             return refuse(why.c_str()), 1;
 
     clv_img_mng_expect_page(img_mng);
+    if (is_gone(self) || clv_img_mng_get_store(img_mng) != store) // he was asked about the page on show
+        return 1;
     img_place where = clv_img_mng_get_place(img_mng, order.mode);
     if (where.mode == PUT_INSERT && !order.fills_place_holders) {
         if (!clv_img_mng_ask_place(img_mng, where))
@@ -299,6 +304,16 @@ void clv_kvn::show_activity()
     clv_ctrl_set_scan_active(control_bars, now & ACTIVE_SCAN);
 }
 
+// The job stays open: it goes on as soon as the disk takes pages again.
+std::string clv_kvn::refusal_of_page() const
+{
+    const std::string why = job ? disk_trouble(job->capture) : "";
+    return why.empty()
+               ? lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?")
+               : why + '\n' +
+                     lang_get_string("kvn", "The last sheet was not taken: scan it again after that.");
+}
+
 void clv_kvn::tell_end(GtkWidget *where, scan_to_job_end end) const
 {
     if (is_gone(self))
@@ -317,9 +332,7 @@ void clv_kvn::tell_end(GtkWidget *where, scan_to_job_end end) const
             where, lang_get_string("kvn", "The last sheet broke off and is not in the job. Scan it again."),
             CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
     else
-        clv_status_put(where,
-                       lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?"),
-                       CLV_STATUS_TELL_ERROR);
+        clv_status_put(where, refusal_of_page().c_str(), CLV_STATUS_TELL_ERROR);
 }
 
 // ---- what steers scans ----

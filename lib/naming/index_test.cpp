@@ -21,6 +21,7 @@ public:
     }
     void run()
     {
+        fill_fields({.image_pos = 0, .images = images_}); // documents are named by the first page
         for (const char *function : {"__format_init__", "__custom_format_init__"}) // as finalize begins
             if (name_symtab_get(script_.symtab, function))
                 exec(function);
@@ -123,6 +124,13 @@ private:
         for (const char *function : {"__func_page_indexe__", "__func_user_page_indexe__"})
             if (name_symtab_get(script_.symtab, function))
                 exec(function, page);
+        // What will be read from each page, or typed there, differs from page to page.
+        for (name_sym &sym : script_.symtab.symbols)
+            if (sym.value.type == NAME_STRING && sym.storage & (NAME_LOCAL | NAME_PERSISTENT) &&
+                (sym.text.empty() || samples_.contains(sym.name))) {
+                samples_.insert(sym.name);
+                name_symtab_set(script_.symtab, sym, sym.name + '-' + std::to_string(page.image_pos + 1));
+            }
     }
 
     // Some logs have texts before and after so many pages.
@@ -166,7 +174,7 @@ private:
     index_test &result_;
     bool has_trace_log_ = false, has_text_files_ = false; // until a function of theirs fails
     int pages_in_block_ = 0, in_block_ = 0;
-    std::set<std::string> files_;
+    std::set<std::string> files_, samples_; // the second: fields without a value of their own
 };
 
 } // namespace

@@ -10,6 +10,8 @@
 #include "naming/name_sym_cfg.h"
 #include "parameters/drx_par_str.h"
 #include "parameters/drx_par_xmp.h"
+#include "scan/file_list.h"
+#include "scan/img_list.h"
 
 #include <ctime>
 
@@ -178,6 +180,17 @@ int name_get_image_info(name_script &script, const char *image, const char *tmp_
     set_scan_settings(script, *info);
     name_set_dates(script);
     return 0;
+}
+
+void name_set_first_page(name_script &script, file_list &pages)
+{
+    file_list_foreach(pages, 0, [&script](int, const std::string &data) {
+        const auto page = img_list_record<img_list_entry>(data);
+        if (!(page.flags & IMAGE_PRESENT))
+            return 0;
+        name_page_indexe_read_result(script, img_list_text(page.image)); // not every page has some
+        return 1;
+    });
 }
 
 void name_set_dates(name_script &script)

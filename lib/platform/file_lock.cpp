@@ -8,6 +8,11 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+static bool is_without_locks(int error)
+{
+    return error == ENOLCK || error == EOPNOTSUPP || error == ENOSYS || error == EINVAL;
+}
+
 bool file_lock_wait(int fd)
 {
     int result;
@@ -33,9 +38,12 @@ file_lock::result file_lock::take(const std::string &path)
         if (fd < 0)
             return created ? CANNOT_CREATE : CANNOT_OPEN;
         if (flock(fd, LOCK_EX | LOCK_NB) != 0) {
-            bool held = errno == EWOULDBLOCK; // else the file system knows no locks
+            const int error = errno;
             close(fd);
-            return held ? HELD_BY_ANOTHER : CANNOT_OPEN;
+            if (created && is_without_locks(error))
+                unlink(path.c_str()); // it would say nothing to anybody
+            errno = error;
+            return error == EWOULDBLOCK ? HELD_BY_ANOTHER : is_without_locks(error) ? NO_LOCKS : CANNOT_OPEN;
         }
         // The holder before us may have removed the file between our open and our lock: then we hold
         // a file that no one else will ever meet, and start over.

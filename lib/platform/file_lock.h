@@ -11,14 +11,15 @@ bool file_lock_wait(int fd);
 class file_lock
 {
 public:
-    enum result { LOCKED, HELD_BY_ANOTHER, CANNOT_OPEN, CANNOT_CREATE };
+    enum result { LOCKED, HELD_BY_ANOTHER, CANNOT_OPEN, CANNOT_CREATE, NO_LOCKS };
 
     file_lock() = default;
     ~file_lock() { release(); }
     file_lock(const file_lock &) = delete;
     file_lock &operator=(const file_lock &) = delete;
 
-    // One attempt, never a wait. CANNOT_OPEN: the lock file exists and is closed to us.
+    // One attempt, never a wait. CANNOT_OPEN: the lock file exists and is closed to us. NO_LOCKS: its file
+    // system, such as that of a network disk, knows none.
     result take(const std::string &path);
     // Removes the lock file and lets go, in this order, so that nobody locks a file about to vanish.
     void release();

@@ -20,13 +20,14 @@ struct waiting_call {
     std::exception_ptr thrown;
 };
 
-std::mutex mutex;
-std::condition_variable_any changed;
+// Never destroyed: whoever waits here still does while the program ends.
+auto &mutex = *new std::mutex;
+auto &changed = *new std::condition_variable_any;
 std::thread::id gui_thread; // no thread: a console program
 bool ended = false;
-std::deque<std::shared_ptr<waiting_call>> waiting; // for a GUI thread that waits itself
+auto &waiting = *new std::deque<std::shared_ptr<waiting_call>>; // for a GUI thread that waits itself
 
-std::recursive_mutex without_gui;
+auto &without_gui = *new std::recursive_mutex;
 
 void run_call(const std::shared_ptr<waiting_call> &call)
 {

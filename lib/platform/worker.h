@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/run_work.h"
+
 #include <condition_variable>
 #include <deque>
 #include <functional>
@@ -19,6 +21,9 @@
 //
 // The work has copies of all that it needs, since its window may go meanwhile; only what shows may use the
 // window. A widget calls stop() on "destroy", which may come long before its members end.
+//
+// An exception that the work lets out is told by itself. `show` then gets a failure: the number 1, as the
+// result or in its `error`, else an empty result.
 //
 // What may end the window, such as a question to the user, belongs into what shows, never into a gui_call of
 // the work: each would wait for the other.
@@ -57,6 +62,17 @@ private:
 // unless the work was given up by then.
 void worker_show(const std::stop_token &stop, std::function<void()> show);
 
+template <class Result>
+Result worker_failure()
+{
+    Result result{};
+    if constexpr (std::is_same_v<Result, int>)
+        result = 1;
+    else if constexpr (requires { result.error; })
+        result.error = static_cast<decltype(result.error)>(1);
+    return result;
+}
+
 template <class Work, class Show>
 void worker::run(Work work, Show show)
 {
@@ -64,12 +80,13 @@ void worker::run(Work work, Show show)
     add({[work = std::move(work), show = std::move(show)](const std::stop_token &stop) mutable {
              if constexpr (std::is_void_v<std::invoke_result_t<Work, const std::stop_token &>>) {
                  if (!stop.stop_requested())
-                     work(stop);
+                     run_work([&] { work(stop); });
                  worker_show(stop, std::move(show));
              } else {
-                 std::optional<std::invoke_result_t<Work, const std::stop_token &>> result;
-                 if (!stop.stop_requested())
-                     result = work(stop);
+                 using result_type = std::invoke_result_t<Work, const std::stop_token &>;
+                 std::optional<result_type> result;
+                 if (!stop.stop_requested() && !run_work([&] { result = work(stop); }))
+                     result = worker_failure<result_type>();
                  worker_show(stop, [show = std::move(show), result = std::move(result)]() mutable {
                      show(std::move(*result));
                  });

@@ -1,6 +1,7 @@
 #include "platform/worker_pool.h"
 
 #include "platform/gui_call.h"
+#include "platform/run_work.h"
 
 #include <system_error>
 
@@ -53,7 +54,7 @@ void worker_pool::serve()
         waiting_.pop_front();
         start_threads();
         lock.unlock();
-        work();
+        run_work(work);
         work = nullptr; // whatever it holds goes now
         lock.lock();
     }

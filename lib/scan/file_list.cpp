@@ -411,10 +411,8 @@ int file_list_foreach(file_list &list, int start, const file_list_func &function
         if (!read)
             return -1;
         for (auto &[slot, data] : batch)
-            if (function(slot, data) != 0) {
-                LogPrint(LOG_TIME, "file_list_foreach: ERROR: function call\n");
+            if (function(slot, data) != 0) // it has what it looked for
                 return -1;
-            }
     } while (done < slots.size());
     return 0;
 }

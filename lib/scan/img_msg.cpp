@@ -1,10 +1,10 @@
 #include "scan/img_msg.h"
 
 #include "config/kvn_cfg.h"
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "scan/page_folder.h"
 
 #include <algorithm>
 
@@ -24,7 +24,7 @@ int img_msg_create(const std::string &capture_path, const std::string &image, co
     std::string path = img_msg_create_file(capture_path, image);
     if (path.empty())
         return 1;
-    cre_dir(nullptr, clv_split_path_file(path).directory.c_str());
+    make_page_folder(path);
     auto cfg = kvn_cfg_new(path.c_str(), LOCK_MODE_NONE);
     kvn_cfg_id_set_str(cfg->root, name + ".src", source.c_str());
     kvn_cfg_id_set_int(cfg->root, name + ".level", level);

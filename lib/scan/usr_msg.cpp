@@ -1,7 +1,6 @@
 #include "scan/usr_msg.h"
 
 #include "config/kvn_cfg.h"
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -9,6 +8,7 @@
 #include "foundation/log.h"
 #include "foundation/sprintf_date.h"
 #include "platform/file_turn.h"
+#include "scan/page_folder.h"
 
 #include <ctime>
 #include <functional>
@@ -42,7 +42,7 @@ bool for_each_note(const std::string &path, const std::function<void(const usr_m
 // Opens the file, has it changed and writes it. What cannot be read stays as it is.
 int change(const std::string &path, const std::function<void(kvn_cfg_item &notes)> &edit)
 {
-    cre_dir(nullptr, clv_split_path_file(path).directory.c_str());
+    make_page_folder(path);
     const file_turn turn(path); // a colleague may add a note to the page at this moment
     const auto cfg = turn.is_ours() ? kvn_cfg_new(path.c_str(), LOCK_MODE_NONE) : nullptr;
     kvn_cfg_item *notes = cfg && !cfg->read_error ? kvn_cfg_get_add_group(cfg->root, GROUP) : nullptr;

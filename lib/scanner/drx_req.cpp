@@ -71,6 +71,8 @@ refusal make_request(drx_req &req, const drx_call &call, clv_http_req &request)
     request.silent = req.silent;
     if (call.prepare)
         call.prepare(request);
+    if (request.use_curl && !request.content.empty()) // it would ask without sending them
+        return {DRX_API_ERR_CURL_NOT_IMPLEMENTED, "libcurl sends no files"};
     return {};
 }
 

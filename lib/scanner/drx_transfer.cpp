@@ -43,8 +43,6 @@ void add_form(clv_http_req &request, const std::string &file, uint64_t file_size
 
 int upload(drx_req &req, const char *target, const std::string &file)
 {
-    if (req.use_curl || req.use_https)
-        return DRX_API_ERR_CURL_NOT_IMPLEMENTED;
     struct stat status;
     if (stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_size == 0) {
         LogPrint(LOG_TIME, "drx_upload: ERROR no such file, or an empty one >%s<\n", file.c_str());

@@ -9,6 +9,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "foundation/lasting_folder.h"
 #include "foundation/log.h"
 #include "job/job_store.h"
 #include "job/job_template.h"
@@ -193,6 +194,7 @@ bool kvn_read_env(const kvn_start_options &options)
     if (global_prop.scanner_events)
         KVN_EVENTS = std::make_unique<clv_events>();
     kvn_env_cre_dirs(); // takes over what an older release left: before the setup makes folders of its own
+    set_lasting_folder(KVN_ENV.home);
     if (first_start && options.setup)
         options.setup();
     load_language();

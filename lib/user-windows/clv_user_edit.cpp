@@ -3,12 +3,14 @@
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
 #include "foundation/clv_str.h"
+#include "foundation/kvn_crypt.h"
 #include "foundation/lang.h"
 
 namespace
 {
 
 constexpr int LEAST_NAME = 2, LEAST_PASSWORD = 2; // characters
+constexpr int LONGEST_PASSWORD = 100;             // crypt(3) takes 511 bytes
 
 struct clv_user_edit_dialog {
     explicit clv_user_edit_dialog(GtkWidget *self_) : self(self_) {}
@@ -35,6 +37,7 @@ GtkWidget *clv_user_edit_dialog::add_password(const char *caption)
 {
     GtkWidget *entry = clv_dialog_add_entry(self, nullptr, caption, false);
     gtk_entry_set_invisible_char(GTK_ENTRY(entry), '*');
+    gtk_entry_set_max_length(GTK_ENTRY(entry), LONGEST_PASSWORD);
     return entry;
 }
 
@@ -145,7 +148,7 @@ void clv_user_edit_dialog::ok()
     user.enabled = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(enabled));
     user.mode = static_cast<uint32_t>(clv_dialog_combo_get(group)->id);
     if (password && !text_of(password).empty())
-        user.passwd = user_password_hash(text_of(password));
+        user.passwd = password_hash(text_of(password));
     clv_dialog_quit(self, 0);
 }
 

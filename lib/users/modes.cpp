@@ -186,7 +186,13 @@ constexpr struct {
     {"DeleteJob", "signal-kvn-job-delete"},
     {"DeleteJob", "signal-kvn-job-browser-delete"},
     {"Scanner", "signal-kvn-scanner-select"},
+    {"Scanner", "signal-kvn-setup-scanner"}, // it also changes the list that all have in common
+    {"Scanner", "signal-pad-setup-scanner"},
+    {"Scanner", "signal-tool-setup-scanner"},
+    {"Hotkeys", "signal-hotkey-edit"},
+    {"Hotkeys", "signal-tool-edit-hotkey"},
     {"EnableFinalize", "signal-kvn-finalize", true},
+    {"EnableFinalize", "signal-kvn-finalize-merge", true},
     {"EnableFinalize", "signal-kvn-finalize-and-delete", true},
     {"EnableFinalize", "signal-kvn-finalize-marked", true},
     {"EnableFinalize", "signal-kvn-finalize-marked-normal", true},

@@ -2,13 +2,11 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_cfg_merge.h"
-#include "config/kvn_env.h"
 #include "foundation/clv_file.h"
 #include "foundation/kvn_crypt.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>
-#include <random>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -140,19 +138,7 @@ bool user_name_is_free(const user_list &list, const std::string &name)
 
 bool user_password_fits(const user_record &user, std::string_view password)
 {
-    return user.passwd.empty() || kvn_crypt(password, user.passwd) == user.passwd;
-}
-
-std::string user_password_hash(std::string_view password)
-{
-    std::string salt = kvn_env_cfg_get_str("KvnProperties.PasswordSalt", "");
-    if (salt.empty()) {
-        static constexpr std::string_view SALTS =
-            "./0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
-        std::random_device random;
-        salt = {SALTS[random() % SALTS.size()], SALTS[random() % SALTS.size()]};
-    }
-    return kvn_crypt(password, salt);
+    return user.passwd.empty() || password_fits(std::string(password), user.passwd);
 }
 
 bool user_login_is_off(const char *path)

@@ -44,8 +44,6 @@ int user_list_create(const char *path);
 
 bool user_name_is_free(const user_list &list, const std::string &name);
 bool user_password_fits(const user_record &user, std::string_view password);
-// With the salt of the program's settings; without one, each password gets its own.
-std::string user_password_hash(std::string_view password);
 // A program that was started so asks for no password. Only for who may write the list: he could as well take
 // the password out of it.
 bool user_login_is_off(const char *path);

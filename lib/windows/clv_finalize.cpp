@@ -279,17 +279,18 @@ void clv_finalize::ended(const std::string &job_id)
         selected_by_us = table.select(job_id) ? job_id : "";
 }
 
-// The running job is in sight, and its window, if it was only hidden, too: without taking the keys from
-// whatever the user is typing into.
+// The running job is in sight, and its window, if it was hidden or lay behind others, too: without taking the
+// keys from whatever the user is typing into. One that he has minimized stays so.
 void clv_finalize::started()
 {
     if (selected().empty()) // else the row that the user is about to click would move away
         table.scroll_to(running);
     GtkWidget *top = gtk_widget_get_toplevel(self);
-    if (!(policy & FINALIZE_SHOW_WINDOW) || !GTK_IS_WINDOW(top) || gtk_widget_get_visible(top))
+    if (!(policy & FINALIZE_SHOW_WINDOW) || !GTK_IS_WINDOW(top))
         return;
     gtk_window_set_focus_on_map(GTK_WINDOW(top), FALSE);
     gtk_widget_show(top);
+    gdk_window_raise(gtk_widget_get_window(top));
 }
 
 void clv_finalize::present()

@@ -16,6 +16,7 @@
 #include "script/clv_script.h"
 #include "script/signal_command.h"
 #include "settings/clv_drx_connect.h"
+#include "users/modes.h"
 
 namespace
 {
@@ -41,12 +42,14 @@ item vbox "script-kvn-setup" {
 )";
 
 constexpr char DEFAULT_SCANNER_ADDRESS[] = "127.0.0.1:8080";
+constexpr char SCANNER[] = "Scanner", FOLDERS[] = "Directorys"; // rights
 
 struct clv_setup {
     explicit clv_setup(GtkWidget *self);
     GtkWidget *language, *scanner_name, *scanner, *proxy, *capture_path, *finalize_path, *viewer,
         *workstation;
-    GtkWidget *cancel = nullptr; // null: the first start
+    GtkWidget *cancel = nullptr;                                                // null: the first start
+    bool may(const char *right) const { return !cancel || modes_check(right); } // nobody has one yet
 };
 
 clv_setup &self_of(GtkWidget *dialog) { return members<clv_setup>(dialog); }
@@ -82,10 +85,13 @@ void show_stored(const clv_setup &self)
 void show_defaults(const clv_setup &self)
 {
     kvn_script_signal_send("signal-kvn-setup-default");
-    show(self.scanner_name, "default");
-    show(self.scanner, DEFAULT_SCANNER_ADDRESS);
-    show(self.proxy, "");
-    show_folders(self, "KVN_PATH_IMAGE", "KVN_PATH_FINALIZED_IMAGES");
+    if (self.may(SCANNER)) {
+        show(self.scanner_name, "default");
+        show(self.scanner, DEFAULT_SCANNER_ADDRESS);
+        show(self.proxy, "");
+    }
+    if (self.may(FOLDERS))
+        show_folders(self, "KVN_PATH_IMAGE", "KVN_PATH_FINALIZED_IMAGES");
     show(self.viewer, kvn_env_get("SYSTEM_IMAGE_VIEWER"));
     show(self.workstation, kvn_env_get("DEFAULT_WORKSTATION_ID"));
 }
@@ -225,7 +231,6 @@ clv_setup::clv_setup(GtkWidget *self)
     add_browse(capture_path, lang_get_string("setup", "Browse capture directory"), [](GtkWidget *entry) {
         return dir_sel(entry, lang_get_string("setup", "Select image directory"), text_of(entry).c_str());
     });
-    gtk_widget_set_sensitive(gtk_widget_get_parent(capture_path), !global_prop.portable);
     finalize_path = clv_dialog_add_index_entry(self, nullptr, lang_get_string("setup", "Finalize path"),
                                                INDEX_ENTRY_PATH);
     add_browse(finalize_path, lang_get_string("setup", "Browse finalized images path"), [](GtkWidget *entry) {
@@ -266,6 +271,11 @@ GtkWidget *clv_setup_new(bool first_start)
                                             lang_get_string("setup", "Close this window"),
                                             [dialog] { clv_dialog_cancel(dialog); });
     }
+    for (GtkWidget *const entry : {self.scanner, self.proxy})
+        gtk_widget_set_sensitive(entry, self.may(SCANNER));
+    for (GtkWidget *const entry : {self.capture_path, self.finalize_path})
+        gtk_widget_set_sensitive(gtk_widget_get_parent(entry),
+                                 self.may(FOLDERS) && !(global_prop.portable && entry == self.capture_path));
     show_stored(self);
     clv_dialog_set_changed(dialog, false);
     gtk_widget_grab_focus(save_button); // nothing needs to be changed

@@ -1,6 +1,7 @@
 #include "classic_job.h"
 
 #include "config/kvn_version.h"
+#include "config/moved_folder.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -125,6 +126,17 @@ const std::vector<std::string> &image_endings()
     return endings;
 }
 
+// Its folders are called as the home was when they were written. The one for traces always lies in there.
+void follow_home(classic_job &job)
+{
+    const std::string before = clv_split_path_file(job.trace_dir).directory;
+    if (before.empty() || clv_exists(before.c_str()))
+        return;
+    const moved_folder moved(before, job.home);
+    for (std::string *const path : {&job.scan_dir, &job.trace_dir})
+        *path = moved.follow(*path);
+}
+
 } // namespace
 
 // ---- the job ----
@@ -196,6 +208,7 @@ int cfg_read_job(classic_job &job)
         else
             job.*found->number = std::clamp(to_int(value, job.*found->number), found->least, found->most);
     }
+    follow_home(job);
     return JOB_FILE_OK;
 }
 
@@ -345,9 +358,14 @@ int job_put_page(classic_job &job, scan_files &page, bool replaces, const std::s
         if (rename(image.c_str(), target.c_str()) != 0)
             return errno;
     } else {
-        while (rename_new(image.c_str(), target.c_str()) != 0) {
-            if (errno != EEXIST)
-                return errno;
+        for (;;) {
+            const std::string there = job_page_image(page); // somebody else's, perhaps in another format
+            if (there.empty() || there == old) {
+                if (rename_new(image.c_str(), target.c_str()) == 0)
+                    break;
+                if (errno != EEXIST)
+                    return errno;
+            }
             const auto next = job_next_page(job);
             if (!next)
                 return EEXIST;

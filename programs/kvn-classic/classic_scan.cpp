@@ -21,15 +21,13 @@
 
 #include <climits>
 #include <cstring>
+#include <unistd.h>
 #include <utility>
 
 using namespace std::chrono_literals;
 
 namespace
 {
-
-// Of files on their way: they lie beside the pages, so that they become some in one step.
-constexpr char PREFIX[] = ".scan-";
 
 enum : unsigned {
     PRESS_START = 8,
@@ -138,6 +136,20 @@ bool classic_scan::make_folders()
     return true;
 }
 
+// Of files on their way: they lie beside the pages, so that they become some in one step. Another program may
+// scan into the same folder; what one that was killed has left there is written over.
+std::string classic_scan::take_prefix()
+{
+    for (int number = 0;; ++number) {
+        const std::string prefix = ".scan-" + std::to_string(number);
+        const auto result = names_.take(job_.scan_dir + "/" + prefix + ".lock");
+        if (result == file_lock::LOCKED)
+            return prefix + "-";
+        if (result != file_lock::HELD_BY_ANOTHER)
+            return prefix + "-" + std::to_string(getpid()) + "-";
+    }
+}
+
 void classic_scan::run(const request &wanted)
 {
     if (!make_folders())
@@ -155,7 +167,7 @@ void classic_scan::run(const request &wanted)
                    .mode = (fetches_only ? 0u : unsigned{DRX_SCAN}) | DRX_SCAN_IMAGE | DRX_SCAN_PREVIEW,
                    .count = is_batch || is_remote ? INT_MAX : 0,
                    .directory = job_.scan_dir,
-                   .prefix = PREFIX,
+                   .prefix = take_prefix(),
                    .first_number = 0,
                    .check_settings = false,
                    .activity = ACTIVE_SCAN});
@@ -206,6 +218,7 @@ void classic_scan::give_up()
 void classic_scan::finish()
 {
     give_up();
+    names_.release();
     is_running_ = false;
     clv_disp_set_scan_active(widgets_.disp, false);
     gtk_widget_set_sensitive(widgets_.settings, TRUE);

@@ -2,6 +2,7 @@
 
 #include "classic_job.h"
 
+#include "platform/file_lock.h"
 #include "scan/scan_message.h"
 
 #include <gtk/gtk.h>
@@ -69,6 +70,7 @@ private:
 
     // ---- on the GUI thread ----
     bool make_folders();
+    std::string take_prefix();
     void run(const request &wanted);
     bool take_page();
     void drop_page();
@@ -88,6 +90,7 @@ private:
     bool replaces_ = false;       // page_ does
     int pages_made_ = 0;          // since the program's start
     std::weak_ptr<void> question_;
+    file_lock names_; // of this run's files
 
     std::unique_ptr<drx_scan_engine> engine_; // the last member: its callbacks use the others
 };

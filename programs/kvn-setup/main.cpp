@@ -6,6 +6,8 @@
 #include "foundation/lang.h"
 #include "script/signal_command.h"
 #include "start/kvn_start.h"
+#include "user-windows/clv_login.h"
+#include "users/modes.h"
 #include "windows/clv_setup.h"
 
 // The setup of a workstation: language, scanner, directories. Never beside the main program, which would not
@@ -30,6 +32,9 @@ int main(int argc, char **argv)
     }
     if (!kvn_read_env({.log_variable = "SETUP_LOG_FILE"}))
         return 1;
+    if (modes_check_enabled() &&
+        clv_login(nullptr, LOGIN_MAY_CANCEL) != LOGIN_DONE) // his rights hold here, too
+        return 0;
     // The settings of the main program stay closed: the dialog writes into them.
     GtkWidget *const setup = clv_setup_new(false);
     kvn_script_signal_follow(setup, {{"signal-kvn-exit", [] { misc_destroy(); }}});

@@ -9,6 +9,7 @@
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
 #include "dialog/kvn_gtk.h"
+#include "dialog/unsaved.h"
 #include "foundation/app_signal.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -696,8 +697,9 @@ int edit(const std::string &file, const edit_langs &shown)
 {
     use_khmer_font();
     GtkWidget *window = edit_window_new(shown);
-    app_end_on_signal([window] {
-        edit_window_keep_unsaved(window);
+    unsaved_keep_with(window, [window] { edit_window_keep_unsaved(window); });
+    app_end_on_signal([] {
+        unsaved_keep_all();
         misc_destroy();
     });
     const bool loaded = file.empty() || edit_window_load(window, file);

@@ -1,3 +1,4 @@
+#include "disk_without_locks.h"
 #include "finalize_home.h"
 
 #include "config/signal_hook.h"
@@ -197,4 +198,41 @@ TEST_F(finalize_queues, the_computer_is_switched_off_after_the_last_job)
     EXPECT_EQ(queue.get_power(), POWER_HIBERNATE);
     queue.clear(); // whoever works with the queue wants the computer
     EXPECT_EQ(queue.get_power(), POWER_NONE);
+}
+
+// Both looked for their turn without end: the one woke the other, and itself.
+TEST_F(finalize_queues, one_that_waits_rests_and_says_what_for)
+{
+    const auto rests = [] {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(300);
+        int woken = 0;
+        for (; std::chrono::steady_clock::now() < end; g_usleep(1000))
+            woken += g_main_context_iteration(nullptr, FALSE);
+        return woken < 20;
+    };
+    std::vector<std::string> told;
+    const finalize_queue_events events = {
+        .message = [&told](const char *text, bool) { told.emplace_back(text); }};
+    {
+        const finalize_queue first, second(events);
+        EXPECT_TRUE(rests());
+        EXPECT_THAT(told, ElementsAre(HasSubstr("Another program")));
+    }
+    told.clear();
+    has_no_locks = true;
+    const finalize_queue alone(events);
+    EXPECT_TRUE(rests());
+    EXPECT_THAT(told, ElementsAre(HasSubstr("knows no file locks")));
+    EXPECT_FALSE(exists("finalize/queue-lock"));
+}
+
+TEST_F(finalize_queues, a_job_goes_on_when_its_disk_is_back)
+{
+    job("1", "callext dstfile=\"@/out\" no_dst_check=1 check_len=0 prg=\"/bin/sh\" par=\"@/job.sh\";");
+    home.file("job.sh", "mv " + home / "1" + " " + home / "away" + "; exit 1");
+    finalize_queue queue;
+    ASSERT_TRUE(wait_for([&] { return exists("away"); }) && wait_for(queue, "1", FINALIZE_STATUS_WAIT));
+    home.file("job.sh", "true");
+    std::filesystem::rename(home / "away", home / "1");
+    EXPECT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_READY)) << read_text(home / "1/c/log/exec.log");
 }

@@ -1,6 +1,7 @@
 #include "hotkeys/clv_signal_hotkey.h"
 
 #include "config/kvn_env.h"
+#include "dialog/unsaved.h"
 #include "dialog/user.h"
 #include "hotkeys/clv_hotkey_list.h"
 #include "hotkeys/hotkey_bindings.h"
@@ -254,4 +255,25 @@ TEST(clv_hotkey_list, orders_and_removes)
     EXPECT_EQ(words(), "repeat try signal-a signal-b catch until ");
     EXPECT_EQ(changes, 5);
     gtk_widget_destroy(window);
+}
+
+TEST_F(clv_signal_hotkey, keeps_what_was_not_saved_when_the_program_ended)
+{
+    open();
+    clv_signal_hotkey_set_src(editor, "kvn-menu");
+    clv_hotkey_list_append(list(), {CMD_SIGNAL, "signal-kvn-single-scan", ""});
+    for (int sessions = 0; sessions < 2; ++sessions) { // looked at once, and still not saved
+        unsaved_keep_all();
+        gtk_widget_destroy(editor);
+        open();
+        ASSERT_EQ(clv_hotkey_list_get(list()).pages.size(), 1u);
+        EXPECT_TRUE(clv_dialog_get_changed(editor));
+    }
+    clv_hotkey_list_append(list(), {CMD_SIGNAL, "signal-sidebar-edit", ""}); // or it asks
+    click("Save");
+    gtk_widget_destroy(editor);
+    open();
+    clv_signal_hotkey_set_src(editor, "kvn-menu");
+    EXPECT_EQ(clv_hotkey_list_get(list()).pages.size(), 1u);
+    EXPECT_FALSE(clv_dialog_get_changed(editor));
 }

@@ -13,7 +13,7 @@ namespace
 //     +x +xy +-   a page, a sheet or a place holder comes, where it was told to go
 //     !x          a single scan takes the place of the current page, whatever is set
 //     @x ~x       somebody turns to that page, or to its name
-//     types       he is at work, while others come
+//     types       he is at work, while others come; "clicks": for a moment
 //     asks        somebody asks for the next page; "asks:7": program 7 does
 //     :7          program 7 gives a command
 //     delete back insert replace append
@@ -36,8 +36,8 @@ public:
             current_.turn(slot_of(names), word[0] == '~');
         else if (word[0] == ':')
             current_.follow(unsigned(names[0] - '0'));
-        else if (word == "types")
-            current_.work(100s);
+        else if (word == "types" || word == "clicks")
+            current_.work(word == "types" ? 100s : 0s);
         else if (word.starts_with("asks"))
             current_.expect(word.size() > 4 ? unsigned(word[5] - '0') : 0);
         else if (word == "delete")
@@ -142,7 +142,7 @@ TEST(img_current, knows_the_current_page_and_where_the_next_one_goes)
         {"abc", "@a delete @c back", "bc[a]"},
         {"abcd", "replace @b delete back +x", "ab[x]d"},
         // who types keeps his page; who asks for the next one has done with it
-        {"abc", "@b types +d +e", "a[b]cde"},
+        {"abc", "@b types +d clicks +e", "a[b]cde"},
         {"abc", "@b types asks +d", "abc[d]"},
         {"abc", "insert @b types +d +e @c asks +f", "abdec[f]"},
         {"abcd", "@b types +e !x", "a[x]cde"},

@@ -569,3 +569,40 @@ TEST_F(img_job, place_holders_keep_the_place_of_a_page)
     put(PUT_REPLACE, inserted, "c");
     EXPECT_THAT(images(), ElementsAre("", "c", "b"));
 }
+
+// The job lies in "disk", which is mounted at "mount".
+TEST_F(img_job, whose_disk_is_away_for_a_moment_is_not_given_up)
+{
+    namespace fs = std::filesystem;
+    const fs::path disk = folder / "disk", mount = folder / "mount";
+    fs::create_directories(mount / "jobs");
+    store = img_store_open(mount / "jobs/1").store;
+    ASSERT_TRUE(store);
+    const int slot = put(PUT_APPEND, 0, "page");
+    EXPECT_FALSE(store->is_away() || store->is_given_up());
+
+    fs::rename(mount, disk);
+    for (const bool has_mount_point : {false, true}) {
+        if (has_mount_point)
+            fs::create_directory(mount);
+        EXPECT_TRUE(store->is_away());
+        EXPECT_FALSE(store->is_given_up());
+        EXPECT_NE(img_page_set_texts(*store, slot, {"", "typed", ""}), 0);
+        EXPECT_EQ(put(PUT_APPEND, 0, "next"), 0);
+        EXPECT_FALSE(has_mount_point && !fs::is_empty(mount)) << "it would hide below the disk";
+    }
+    const std::string picture = folder.file("letter.pgm", "P5 2 2 255 aaaa");
+    std::jthread user([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        fs::remove(mount);
+        fs::rename(disk, mount);
+    });
+    const img_import_result imported = img_import(store, {.files = {picture}});
+    EXPECT_EQ(imported.pages, 1);
+    EXPECT_TRUE(imported.failed.empty());
+    EXPECT_EQ(images().size(), 2u);
+
+    fs::remove_all(mount / "jobs/1");
+    EXPECT_TRUE(store->is_given_up());
+    EXPECT_FALSE(store->is_away());
+}

@@ -6,6 +6,7 @@
 #include "foundation/sprintf_date.h"
 #include "image/img_files.h"
 #include "imgmng/img_names.h"
+#include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
 #include "job/convert_job.h"
 #include "job/job_template.h"
@@ -183,6 +184,63 @@ TEST_F(job_templates, count_from_page_to_page)
     }
     EXPECT_THAT(finalize(made, home / "images"),
                 UnorderedElementsAre("Letters/1-7-1.jpg", "Letters/1-7-2.jpg", "Letters/2-7-3.jpg"));
+}
+
+// A job whose pages have a title.
+class titled_job : public jobs_home
+{
+protected:
+    titled_job()
+    {
+        const kvn_script_ptr form = index_script_new(true);
+        auto item = std::make_unique<kvn_script_item>();
+        item->element = index_element_get(ELEMENT_ENTRY).widget;
+        kvn_script_item_add_attr(*item, ATTR_STRING, "var", "title");
+        kvn_script_set_int(*item, "data_typ", INDEX_STRING);
+        kvn_script_set_int(*item, "storage_class", 2);
+        kvn_script_item_add_child(*index_script_get_fields(*form, true), std::move(item));
+        EXPECT_TRUE(index_script_write(*form, true, directory + "/page-index-script"));
+        std::ofstream(directory + "/image-names")
+            << "version=1\nImageNames { pdfassemble { int active 1 string name \"%s(title)\" } }\n";
+        EXPECT_EQ(job_make_change(job, {}), "");
+        add_pages(job, home, 2);
+        value("title", "Omega");
+    }
+    std::string value(const char *variable, const char *typed = nullptr) const // of the first page
+    {
+        const auto store = img_store_open(job.capture).store;
+        img_names names;
+        EXPECT_EQ(names.load(store, job.id), "");
+        file_list_calc_nth(*store->list);
+        if (typed) {
+            EXPECT_EQ(img_page_set_results(*store, 1, {{variable, typed}}), 0);
+        }
+        const auto values = kvn_cfg_read((job.capture + "/cmd/0000/0001").c_str());
+        return kvn_cfg_id_get_str(values->root, std::string("default.local.") + variable, "none");
+    }
+
+    const job_place job = make("default", "Letters");
+    const std::string directory = kvn_cfg_gen_job_files_path(job.capture.c_str());
+};
+
+TEST_F(titled_job, keeps_the_titles_when_their_variable_gets_another_name)
+{
+    job_files files;
+    ASSERT_TRUE(files.load(directory));
+    for (const char *const file : {"page-index-script", "image-names"}) {
+        std::string text = read_text(files.file(file));
+        text.replace(text.find("title"), 5, "subject");
+        std::ofstream(files.file(file)) << text;
+    }
+    ASSERT_EQ(job_make_save(files, job), "");
+    EXPECT_EQ(value("subject"), "Omega");
+    EXPECT_EQ(value("title"), "none");
+}
+
+TEST_F(titled_job, calls_its_document_by_the_title_of_the_first_page)
+{
+    EXPECT_THAT(finalize(job, home / "images"), UnorderedElementsAre("Letters/Omega.pdf"));
+    EXPECT_EQ(index_test_run(directory, 3).double_name, "");
 }
 
 class job_store : public jobs_home
@@ -503,6 +561,24 @@ TEST_F(job_store, a_template_of_the_users_own_is_used_again)
     EXPECT_EQ(job_store_read(unnamed.pointer, 600).name, unnamed.id);
     EXPECT_THAT(read_text(kvn_cfg_gen_job_files_path(unnamed.capture.c_str(), "job-index")),
                 HasSubstr("job_name   \"" + unnamed.id));
+}
+
+TEST_F(job_store, a_template_ships_only_when_its_maker_says_so)
+{
+    const job_place made = make("default", "Letters"); // from one that does
+    for (const bool ships : {false, true}) {
+        job_files files;
+        ASSERT_TRUE(files.load(kvn_cfg_gen_job_files_path(made.capture.c_str())));
+        const auto record = kvn_cfg_open(files.file("job").c_str(), LOCK_MODE_NONE);
+        if (ships) // as the box in the dialog stores it
+            kvn_cfg_id_set_int(record->root, "Job.DefaultTemplate", 1);
+        ASSERT_EQ(kvn_cfg_write(*record), 0);
+        ASSERT_EQ(job_make_save_template(files, "Letters"), "");
+        const auto all = job_template_list();
+        const auto letters = std::ranges::find(all, "Letters", &job_template::id);
+        ASSERT_NE(letters, all.end());
+        EXPECT_EQ(letters->ships, ships);
+    }
 }
 
 TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)

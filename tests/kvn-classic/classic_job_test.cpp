@@ -214,3 +214,18 @@ TEST_F(classic_job_test, the_last_job_is_found_whatever_points_its_name_holds)
         EXPECT_EQ(cfg_get_last_job(folder.path()), name);
     }
 }
+
+TEST_F(classic_job_test, pages_are_found_in_a_home_that_has_got_another_name)
+{
+    classic_job books = job("books");
+    add(books);
+    cfg_write_job(books);
+    const temp_folder other;
+    const std::string now = other / "anna";
+    std::filesystem::rename(folder.path(), now);
+    classic_job again = {.home = now, .job = "books"};
+    EXPECT_EQ(cfg_read_job(again), 0);
+    EXPECT_EQ(again.scan_dir, now + "/images/books");
+    EXPECT_EQ(again.trace_dir, now + "/trace");
+    EXPECT_FALSE(job_page_image(job_page(again, 0)).empty());
+}

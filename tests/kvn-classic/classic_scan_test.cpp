@@ -255,3 +255,18 @@ TEST_F(classic_scan_test, a_scanner_worked_at_its_own_panel_keeps_its_settings_a
     }));
     EXPECT_TRUE(was_pressed);
 }
+
+TEST_F(classic_scan_test, two_programs_fill_one_folder)
+{
+    scanning_window other;
+    other.job.scan_dir = job.scan_dir;
+    constexpr size_t EACH = 15;
+    ASSERT_TRUE(scan->start(classic_scan::BATCH));
+    ASSERT_TRUE(other.scan->start(classic_scan::BATCH));
+    EXPECT_TRUE(wait_until([&] { return files("/previews").size() >= 2 * EACH; }));
+    EXPECT_TRUE(scan->is_running() && other.scan->is_running()) << "none was refused";
+    scan->stop();
+    other.scan->stop();
+    EXPECT_TRUE(end() && wait_until([&] { return !other.scan->is_running(); }));
+    EXPECT_EQ(files().size(), files("/previews").size());
+}

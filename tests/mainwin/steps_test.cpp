@@ -3,6 +3,7 @@
 #include "config/activity.h"
 #include "embedded/lua_kvn_thread.h"
 #include "hotkeys/signal_hotkey_run.h"
+#include "image/clv_img_check.h"
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
@@ -113,7 +114,7 @@ TEST_F(steps, work_on_what_the_one_before_has_brought)
     }
 }
 
-TEST_F(steps, name_and_delete_the_new_page_each_time)
+TEST_F(steps, name_cut_and_delete_the_new_page_each_time)
 {
     open_new();
     run_lua("for i = 1, 4 do _KvnSingleScan() _ImgMngSetImageInfoStr('user_name', 'Box ' .. i) end");
@@ -122,6 +123,13 @@ TEST_F(steps, name_and_delete_the_new_page_each_time)
     for (int at = 5; at <= count(); ++at)
         names += img_page_get_texts(*store, file_list_nth(*store->list, at)).user_name + ',';
     EXPECT_EQ(names, "Box 1,Box 2,Box 3,Box 4,");
+    run_lua("for i = 1, 2 do _KvnSingleScan() _MaskRectangle('', 10, 10, 200, 100) _VrConfirm() end");
+    for (int at = 1; at <= count(); ++at) {
+        const std::string id = img_mng_gen_file_id(file_list_nth(*store->list, at));
+        EXPECT_EQ(clv_img_check_get_wh(store->paths.file(IMAGE_FILE, id).c_str()).width, at <= 4   ? 2
+                                                                                         : at <= 8 ? 620
+                                                                                                   : 200);
+    }
     for (const char *const bring : {"signal-kvn-single-scan", "signal-img-mng-insert-placeholder"}) {
         open_new();
         run_hotkey("repeat signal \"" + std::string(bring) +

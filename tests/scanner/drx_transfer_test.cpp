@@ -194,8 +194,11 @@ TEST(drx_transfer, files_go_to_the_scanner_and_come_back)
     }
     EXPECT_EQ(drx_download_to_file(req, (folder / "none").c_str(), "none"), 1404);
     EXPECT_FALSE(std::filesystem::exists(folder / "none"));
-    EXPECT_EQ(drx_cfg_upload(req, folder.path().c_str()), DRX_API_ERR_CURL_NOT_IMPLEMENTED);
+    EXPECT_EQ(drx_cfg_upload(req, (folder / "user.txt").c_str()), DRX_API_ERR_CURL_NOT_IMPLEMENTED);
     req.use_curl = false;
+    drx_set_host(req, ("https://" + scanner.address()).c_str()); // the address alone asks for libcurl, too
+    EXPECT_EQ(drx_firmware_upload(req, (folder / "user.txt").c_str()), DRX_API_ERR_CURL_NOT_IMPLEMENTED);
+    drx_set_host(req, scanner.address().c_str());
     EXPECT_EQ(drx_cfg_upload(req, folder.file("empty", "").c_str()), DRX_API_ERR_STAT_FILE);
     std::string content, type;
     EXPECT_EQ(drx_get_content(req, "/cgi/ioshow?x", content, &type), 0);

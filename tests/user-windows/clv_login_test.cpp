@@ -62,7 +62,7 @@ TEST_F(clv_logins, want_a_user_with_a_group_but_can_be_cancelled)
 TEST_F(clv_logins, go_by_the_users_as_they_are_when_ok_is_pressed)
 {
     const user comes_late([this](GtkWidget *login) { // the dialog has waited all night
-        const std::string changed = user_password_hash("other123");
+        const std::string changed = password_hash("other123");
         save({true, {{"Ann", true, false, 6, changed}, {"Chief", true, false, MODE_SUPERVISOR}}});
         type(login, "Password", "secret12");
         expect_refusal(login, "Password dosn't match");

@@ -3,6 +3,7 @@
 #include "config/kvn_env.h"
 #include "dialog/user.h"
 #include "dialog/widget_class.h"
+#include "foundation/kvn_crypt.h"
 #include "temp_folder.h"
 #include "users/user_list.h"
 
@@ -16,7 +17,7 @@ struct installation : testing::Test {
         KVN_ENV.file_dst_modes_list = folder.file(
             "modes-list", "version=1 group UserMode { group Scan { uint mask 3 string label \"Scan\" } }");
         save({true,
-              {{"Ann", true, true, 6, user_password_hash("secret12")},
+              {{"Ann", true, true, 6, password_hash("secret12")},
                {"Bob", true, false, MODE_NOBODY},
                {"Carl", false, false, MODE_OFFICER},
                {"Chief", true, false, MODE_SUPERVISOR}}});

@@ -145,8 +145,9 @@ TEST_F(user_modes, the_shipped_lists_let_a_supervisor_do_everything)
     for (bool supervisor : {true, false}) {
         modes_set_mode(supervisor ? MODE_SUPERVISOR : MODE_OPERATOR);
         modes_user_changed(keep);
-        EXPECT_EQ(commands.size(), 18u);
-        EXPECT_EQ(commands["signal-kvn-job-delete"], supervisor);
+        for (const char *signal : {"signal-kvn-job-delete", "signal-hotkey-edit", "signal-tool-edit-hotkey",
+                                   "signal-kvn-setup-scanner"})
+            EXPECT_EQ(commands[signal], supervisor) << signal;
         EXPECT_TRUE(commands["signal-kvn-finalize"]);
     }
 }

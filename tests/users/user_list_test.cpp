@@ -4,7 +4,7 @@
 #include "temp_folder.h"
 
 #include "config/global_prop.h"
-#include "config/kvn_env.h"
+#include "foundation/kvn_crypt.h"
 
 #include <gmock/gmock.h>
 #include <sys/stat.h>
@@ -125,19 +125,21 @@ TEST(user_list, knows_when_nobody_could_change_it_again)
     EXPECT_TRUE((user_list{true, {}}).locks_out());
 }
 
-TEST(user_password, fits_whatever_salt_it_was_stored_with)
+TEST(user_password, counts_whole_and_still_fits_a_list_from_before)
 {
     EXPECT_TRUE(user_password_fits({.passwd = "KVNF0JmpNy0yY"}, "secret12"));
     EXPECT_FALSE(user_password_fits({.passwd = "KVNF0JmpNy0yY"}, "secret13"));
     EXPECT_FALSE(user_password_fits({.passwd = "KVNF0JmpNy0yY"}, ""));
     EXPECT_TRUE(user_password_fits({}, "anything"));
+    EXPECT_TRUE(user_password_fits({.passwd = "KVNF0JmpNy0yY"}, "secret12 and more")) << "as it was stored";
 
-    const std::string first = user_password_hash("secret12"), second = user_password_hash("secret12");
-    EXPECT_TRUE(user_password_fits({.passwd = first}, "secret12"));
-    EXPECT_TRUE(first != second || first != user_password_hash("secret12")) << "each has a salt of its own";
-
-    KVN_ENV.cfg = kvn_cfg_from_mem("group KvnProperties { string PasswordSalt \"KVN\" }");
-    EXPECT_EQ(user_password_hash("secret12"), "KVNF0JmpNy0yY");
+    const std::string hash = password_hash("secret123");
+    EXPECT_TRUE(user_password_fits({.passwd = hash}, "secret123"));
+    for (const char *other : {"secret124", "secret12", "", "secret1234"})
+        EXPECT_FALSE(user_password_fits({.passwd = hash}, other)) << other;
+    EXPECT_NE(hash, password_hash("secret123")) << "each has a salt of its own";
+    EXPECT_FALSE(user_password_fits({.passwd = hash}, std::string(5000, 'x')));
+    EXPECT_FALSE(user_password_fits({.passwd = "damaged"}, "")) << "nobody gains a right by a damaged list";
 }
 
 TEST_F(user_lists, a_write_protected_list_is_read_and_nothing_else)

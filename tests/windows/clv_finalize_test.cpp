@@ -129,6 +129,29 @@ TEST_F(finalize_windows, in_the_main_program_closing_hides_the_window_until_a_jo
     finalize_deinit();
 }
 
+bool is_above(GtkWidget *window, GtkWidget *other)
+{
+    GList *const from_the_top = gdk_window_peek_children(gdk_get_default_root_window());
+    const auto place = [=](GtkWidget *of) { return g_list_index(from_the_top, gtk_widget_get_window(of)); };
+    return place(window) < place(other);
+}
+
+TEST_F(finalize_windows, each_job_that_starts_brings_the_queue_to_the_front)
+{
+    GtkWidget *top = gtk_widget_get_toplevel(finalize_init());
+    GtkWidget *main_window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    for (const char *id : {"1", "2"}) {
+        gtk_window_present(GTK_WINDOW(main_window));
+        job(id, LONG_JOB);
+        EXPECT_TRUE(wait_for([=] { return gtk_widget_get_visible(top) && is_above(top, main_window); }))
+            << id;
+        clv_finalize_get_queue(finalize_init()).abort(id);
+        ASSERT_TRUE(wait_for(clv_finalize_get_queue(finalize_init()), id, FINALIZE_STATUS_ABORTED));
+    }
+    gtk_widget_destroy(main_window);
+    finalize_deinit();
+}
+
 TEST_F(finalize_windows, the_settings_decide_whether_jobs_start_by_themselves)
 {
     GtkWidget *top = finalize_window_new();

@@ -1,0 +1,18 @@
+#include "foundation/disk_trouble.h"
+
+#include "foundation/clv_file.h"
+#include "foundation/clv_str.h"
+#include "foundation/lang.h"
+#include "platform/file_lock.h"
+
+std::string disk_trouble(const std::string &folder)
+{
+    const char *text = nullptr;
+    if (!clv_is_dir(folder.c_str()))
+        text = lang_get_string_fmt("common", "The folder %s cannot be reached. Is its disk connected?");
+    else if (file_lock().take(folder + "/.locks") == file_lock::NO_LOCKS)
+        text = lang_get_string_fmt("common",
+                                   "The disk with the folder %s knows no file locks, and no jobs can be "
+                                   "kept there. It has to be mounted with them.");
+    return text ? clv_strdup_printf(text, clv_str_valid(folder).c_str()) : "";
+}
