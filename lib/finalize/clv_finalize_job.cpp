@@ -346,7 +346,7 @@ private:
             refuse(lang_get_string("finalize", "ERROR: open finalize file"), FINALIZE_JOB_REFUSED);
         }
         if (talk.requested)
-            talk.requested();
+            talk.requested(request_);
         return FINALIZE_JOB_QUEUED;
     }
 
