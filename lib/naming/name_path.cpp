@@ -89,7 +89,7 @@ void shorten_part(std::string &path, size_t begin, size_t end, size_t most,
             its.push_back({std::max(value.begin, begin), std::min(value.end, end)});
     while (end - begin > most && !its.empty()) {
         name_path_value &longest = *std::ranges::max_element(
-            its, {}, [](const name_path_value &its) { return its.end - its.begin; });
+            its, {}, [](const name_path_value &each) { return each.end - each.begin; });
         const std::string text = path.substr(longest.begin, longest.end - longest.begin);
         if (text.size() <= LEAST + SUM)
             return;
@@ -134,8 +134,8 @@ std::string name_path_everywhere(std::string_view name, bool is_file)
             taken[at - 1] = '_';
     constexpr const char *DEVICES[] = {"con", "prn", "aux", "nul"}, *const NUMBERED[] = {"com", "lpt"};
     const std::string device = taken.substr(0, taken.find('.'));
-    const auto is = [](std::string_view name) {
-        return [name](const char *each) { return clv_str_same(name, each); };
+    const auto is = [](std::string_view wanted) {
+        return [wanted](const char *each) { return clv_str_same(wanted, each); };
     };
     if (std::ranges::any_of(DEVICES, is(device)) ||
         (device.size() == 4 && device[3] >= '1' && device[3] <= '9' &&

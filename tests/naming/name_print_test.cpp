@@ -127,7 +127,7 @@ TEST(name_print, names_that_a_disk_refuses_are_others_there)
                 BUILTINS);
             ASSERT_EQ(script.error, NAME_ERR_NONE) << script.said;
             script.script->asks_disk = true;
-            for (const std::string &folder : {"/out./", "/images/"})
+            for (const std::string folder : {"/out./", "/images/"})
                 for (const char *name : {"Schmidt & Co.", "Aux", "com1.x", "Box ", "/Why?"})
                     script.script->disk_takes[folder + name] = !is_refused;
             script.run();
