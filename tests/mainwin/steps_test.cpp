@@ -9,6 +9,8 @@
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 
+#include <thread>
+
 // Each step finds what the step before has done, without a pause between them, also right behind a typed
 // name.
 
