@@ -579,8 +579,7 @@ private:
         if (request_.del_dst_dir && maker == MAKER_UNKNOWN && clv_exists(file.c_str()) &&
             !unmarked_.contains(file))
             fail(FINALIZE_ERR_DOUBLE_NAME,
-                 "\"Delete\" leaves the file >%s<: somebody else has made or changed it. \"Overwrite\" "
-                 "replaces it",
+                 "Only \"Overwrite\" replaces the file >%s<: somebody else has made or changed it",
                  file.c_str());
     }
 

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <filesystem>
 #include <optional>
 #include <sys/stat.h>
@@ -37,6 +38,8 @@ std::optional<file_mark> read_mark(const std::string &file)
 {
     std::array<char, 4096> bytes;
     const ssize_t size = getxattr(file.c_str(), MARK, bytes.data(), bytes.size());
+    if (size < 0 && errno == EACCES) // who may not even read it has not made it
+        return file_mark{"", "?"};
     if (size <= 0)
         return {};
     const std::string text(bytes.data(), static_cast<size_t>(size));

@@ -9,6 +9,7 @@
 #include "foundation/log.h"
 #include "foundation/status_text.h"
 #include "hotkeys/signal_hotkey_run.h"
+#include "mainwin/finalize_line.h"
 #include "parameters/drx_par_str.h"
 #include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
@@ -277,6 +278,7 @@ void clv_kvn::scan_begins()
 {
     is_stopped = false;
     refused_at = 0;
+    finalize_line_go_on(finalized);
     tell(nullptr, CLV_STATUS_ANIMATE_ON);
     kvn_debug_printf_msg("Start Scan\n");
 }

@@ -700,6 +700,14 @@ TEST_F(finalize_job, what_another_job_has_made_is_never_written_over)
         EXPECT_THAT(logs(), HasSubstr("The job >Wills< has made the file"));
         EXPECT_EQ(read_text(in_the_way), "of Wills");
     }
+
+    const std::string secret = home.file("out/Deeds/secret", "");
+    std::filesystem::permissions(secret, std::filesystem::perms::none);
+    std::filesystem::permissions(home.path(), std::filesystem::perms(0755));
+    const uid_t me = geteuid();
+    ASSERT_TRUE(me != 0 || seteuid(65534) == 0);
+    EXPECT_EQ(finalize_maker_of(secret, another), MAKER_ANOTHER);
+    ASSERT_EQ(seteuid(me), 0);
 }
 
 TEST_F(finalize_job, a_deletion_asks_first)
