@@ -297,8 +297,10 @@ bool refuses(permission &asked, const entry &listener, unsigned own)
     const auto handler = listener.handler;
     const signal_moment moment = listener.moment;
     std::string why = asked.refusal(moment);
+    // A person may leaf while pages are made. A program's next step is for these pages.
+    const bool needs_pages = own && moment.beside < FINDS_ITS_MOMENT;
     if (why.empty())
-        why = signal_wait_for_turn(moment.beside | own);
+        why = signal_wait_for_turn((needs_pages ? moment.beside & ~ACTIVE_PAGES : moment.beside) | own);
     if (!is_there(name, handler))
         return true;
     if (why.empty())

@@ -1,12 +1,15 @@
 #include "main_window.h"
 
 #include "config/activity.h"
+#include "config/app_running.h"
 #include "embedded/lua_kvn_thread.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "image/clv_img_check.h"
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
+
+#include <thread>
 
 // Each step finds what the step before has done, without a pause between them, also right behind a typed
 // name.
@@ -17,7 +20,12 @@ namespace
 class steps : public main_window
 {
 protected:
-    steps() { send("signal-script-settings-set", "dpi:75+colormode:grayscale"); }
+    steps()
+    {
+        send("signal-script-settings-set", "dpi:75+colormode:grayscale");
+        EXPECT_FALSE(app_running("ClvKorvane", false));
+        app_running_set_raise([] {});
+    }
 
     // A job of five pages, of which the third was deleted and the fourth is marked. Somebody names the
     // second.
@@ -55,6 +63,16 @@ protected:
                   LUA_STARTED);
         EXPECT_TRUE(wait_until([&] { return error.has_value(); }));
         EXPECT_EQ(error, "");
+    }
+    void run_outside(const std::vector<std::string> &commands) const
+    {
+        activity<bool> done = false;
+        const std::jthread sender([&] {
+            for (const std::string &each : commands)
+                EXPECT_EQ(app_command_send("ClvKorvane", each), COMMAND_DONE) << each;
+            done = true;
+        });
+        EXPECT_TRUE(wait_until([&] { return bool{done}; }));
     }
 
     // The slots of its pages in their order, the current one in brackets: "*" marked, "-" a place holder.
@@ -96,6 +114,7 @@ TEST_F(steps, work_on_what_the_one_before_has_brought)
         {"signal-img-mng-insert-placeholder", "signal-img-mng-mark-image", "1 2 [3*-]4* 5 "},
         {"signal-img-mng-insert-placeholder", "signal-kvn-replace-scan", "1 2 [3]4* 5 "},
         {"signal-img-mng-duplicate-image", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
+        {"signal-img-mng-duplicate-image", "signal-img-mng-image-back", "1 [2]3 4* 5 "},
         {"signal-img-mng-insert-deleted", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
         {"signal-img-mng-delete-image", "signal-img-mng-unmark-image", "1 [4]5 "},
     };
@@ -110,6 +129,9 @@ TEST_F(steps, work_on_what_the_one_before_has_brought)
             return "_ScriptSignalSend('', '" + std::string(signal) + "', 'ask=0') ";
         };
         run_lua(send_by_lua(first) + send_by_lua(second));
+        EXPECT_EQ(job(), then);
+        open_new();
+        run_outside({std::string(first) + " ask=0", std::string(second) + " ask=0"});
         EXPECT_EQ(job(), then);
     }
 }
