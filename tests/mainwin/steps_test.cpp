@@ -64,12 +64,12 @@ protected:
         EXPECT_TRUE(wait_until([&] { return error.has_value(); }));
         EXPECT_EQ(error, "");
     }
-    void run_outside(const std::vector<std::string> &commands) const
+    void run_outside(const std::vector<std::string> &commands, int result = COMMAND_DONE) const
     {
         activity<bool> done = false;
         const std::jthread sender([&] {
             for (const std::string &each : commands)
-                EXPECT_EQ(app_command_send("ClvKorvane", each), COMMAND_DONE) << each;
+                EXPECT_EQ(app_command_send("ClvKorvane", each), result) << each;
             done = true;
         });
         EXPECT_TRUE(wait_until([&] { return bool{done}; }));
@@ -158,4 +158,23 @@ TEST_F(steps, name_cut_and_delete_the_new_page_each_time)
                    R"("; signal "signal-img-mng-delete-image" "ask=0"; until 20;)");
         EXPECT_THAT(job(), testing::AnyOf("1 2 4* [5]", "1 2 [4*]5 "));
     }
+}
+
+TEST_F(steps, from_outside_wait_for_a_page_and_for_no_person)
+{
+    const std::string scan = "signal-kvn-single-scan";
+    const user is_away([&](GtkWidget *message) {
+        run_outside({scan, scan, scan});
+        press(message, GDK_KEY_Return);
+    });
+    clv_status_put(nullptr, "Read this", CLV_STATUS_TELL_INFO);
+    EXPECT_EQ(count(), 3);
+
+    scanner.press("fault:paperjam+fault_count:1");
+    const user reads_late([&](GtkWidget *message) {
+        run_outside({scan}, COMMAND_FAILED);
+        press(message, GDK_KEY_Return);
+    });
+    run_outside({scan});
+    EXPECT_EQ(count(), 3);
 }
