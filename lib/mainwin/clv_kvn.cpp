@@ -174,6 +174,7 @@ void clv_kvn::destroy()
     if (top)
         g_object_remove_weak_pointer(G_OBJECT(top), reinterpret_cast<gpointer *>(&top));
     top = nullptr;
+    gtk_widget_destroy(finalized); // it would ask for another queue
     finalize_deinit();
 }
 

@@ -13,6 +13,7 @@ namespace
 
 struct finalize_line {
     explicit finalize_line(GtkWidget *its_self);
+    void follow(const finalize_job_request &request);
     void show();
     void forget(const std::function<bool(const finalize_row &)> &is_old);
 
@@ -30,9 +31,26 @@ finalize_line::finalize_line(GtkWidget *its_self) : self(its_self)
              [](GdkEvent *) { return kvn_script_signal_send("signal-finalize-present"), true; });
     kvn_script_signal_follow(self,
                              {{"signal-finalize-present", [this] { forget(&finalize_row::has_ended); }}});
+    for (const finalize_marker marker : {MARKER_JOB, MARKER_NEW, MARKER_PAUSE}) // from the last session
+        for (const std::string &id : finalize_marker_jobs(marker))
+            if (finalize_job_request request;
+                finalize_request_read(finalize_marker_file(id, marker), id, request) == 0)
+                follow(request);
     timer = g_timeout_add(
         500, [](gpointer widget) -> gboolean { return members<finalize_line>(widget).show(), TRUE; }, self);
     on_signal(self, "destroy", [this] { g_source_remove(timer); });
+}
+
+void finalize_line::follow(const finalize_job_request &request)
+{
+    std::erase_if(jobs, [&request](const finalize_row &job) {
+        return job.job_id == request.job_id || job.status == FINALIZE_STATUS_READY;
+    });
+    finalize_row job;
+    job.job_id = request.job_id;
+    job.job_name = request.job_name;
+    job.capture_path = request.capture_path;
+    jobs.push_back(job);
 }
 
 void finalize_line::forget(const std::function<bool(const finalize_row &)> &is_old)
@@ -76,16 +94,8 @@ GtkWidget *finalize_line_new()
 
 void finalize_line_follow(GtkWidget *line, const finalize_job_request &request)
 {
-    finalize_row job;
-    job.job_id = request.job_id;
-    job.job_name = request.job_name;
-    job.capture_path = request.capture_path;
-    auto &self = members<finalize_line>(line);
-    self.forget([&job](const finalize_row &each) {
-        return each.job_id == job.job_id || each.status == FINALIZE_STATUS_READY;
-    });
-    self.jobs.push_back(job);
-    self.show();
+    members<finalize_line>(line).follow(request);
+    members<finalize_line>(line).show();
 }
 
 void finalize_line_go_on(GtkWidget *line)

@@ -77,9 +77,9 @@ void finalize_present()
 
 void finalize_look(finalize_row &job)
 {
-    if (own_window)
-        if (const finalize_row *row =
-                clv_finalize_get_queue(finalize_window_queue(own_window)).find(job.job_id)) {
+    if (GtkWidget *queue =
+            queue_of_program(false)) // from now on, when kvn-finalize has ended with work to do
+        if (const finalize_row *row = clv_finalize_get_queue(queue).find(job.job_id)) {
             job = *row;
             return;
         }

@@ -360,9 +360,9 @@ TEST_F(finalize_exec_test, programs_of_several_pages_run_at_once)
 TEST_F(finalize_exec_test, the_first_page_that_fails_is_told_with_what_its_program_said)
 {
     // Page 3 fails at once, page 2 later.
-    script("tesseract",
-           "[ -e \"${1%/*}/well\" ] || case $1 in\n*/2) sleep 0.3; echo Reading; echo 'Error: no such "
-           "language'; echo Ending; exit 1;;\n*/3) exit 1;;\nesac\ncat \"$1\" >\"$2\"\n");
+    script("tesseract", "[ -e \"${1%/*}/well\" ] || case $1 in\n*/2) sleep 0.3; echo 'Error opening data "
+                        "file deu'; echo 'Error: no such "
+                        "language'; echo Ending; exit 1;;\n*/3) exit 1;;\nesac\ncat \"$1\" >\"$2\"\n");
     script("exiftool", "echo stamped >>\"$1\"\n");
     std::string body, said;
     for (int page = 0; page < 6; ++page) {

@@ -1,6 +1,7 @@
 #include "mainwin/finalize_line.h"
 
 #include "../dialog/user.h"
+#include "config/global_prop.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_home.h"
 #include "script/script_signal.h"
@@ -11,6 +12,7 @@ namespace
 class finalize_lines : public finalize_home
 {
 protected:
+    finalize_lines() { global_prop.finalize_enabled = false; } // another program has the queue
     ~finalize_lines() override { gtk_widget_destroy(top); }
 
     void give(const std::string &id)
