@@ -107,12 +107,12 @@ void running::ends_soon(bool does)
         activity_changed();
 }
 
-void running::is_single()
+void running::is_single(bool does)
 {
     std::lock_guard lock(all().mutex);
     for (work &each : all().works)
         if (each.kind == kind_ && each.job == job_)
-            each.is_single = true;
+            each.is_single = does;
 }
 
 unsigned activities(const std::string &job)

@@ -44,7 +44,8 @@ public:
 
     // It was stopped: who wants its place may wait for it. False: it goes on after all.
     void ends_soon(bool does = true);
-    void is_single(); // the scan of one page, behind which a program's next command waits
+    // The scan of one page, behind which a program's next command waits, unless it waits for a person.
+    void is_single(bool does = true);
 
 private:
     unsigned kind_ = 0;

@@ -108,10 +108,11 @@ bool app_running(const char *name, bool raise)
     switch (held[name].take(name, std::bind_front(receive, std::string(name)))) {
     case one_instance::HELD: return false;
     case one_instance::HELD_BY_ANOTHER:
-        LogPrint(LOG_TIME, "app_running: %s is running\n", name);
         held.erase(name);
-        if (raise)
+        if (raise) {
+            LogPrint(LOG_TIME, "app_running: %s is running\n", name);
             one_instance_tell(name, std::string(RAISE));
+        }
         return true;
     default:
         // Better a second one, or one that cannot be commanded, than none.

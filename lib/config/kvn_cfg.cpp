@@ -44,8 +44,6 @@ kvn_cfg_item *find_group(kvn_cfg_item &group, std::string_view id, int &result)
     result = !found                             ? KVN_CFG_GROUP_MISSING
              : found->type != KVN_CFG_TYP_GROUP ? KVN_CFG_NO_GROUP_ITEM
                                                 : KVN_CFG_OK;
-    if (result)
-        LogPrint(LOG_TIME, "kvn_cfg: no group >%s<\n", std::string(id).c_str());
     return result ? nullptr : found;
 }
 

@@ -9,6 +9,24 @@ std::vector<modal_loop *> running;
 size_t begun;
 bool has_ended = false; // the program: nobody answers any more
 
+// The window manager gives the keyboard to the window below one that closes. Where that closes, too, as after
+// "Overwrite it?", it may choose any other window.
+void pass_on_keyboard(GtkWidget *window)
+{
+    static const GtkWidget *heir = nullptr; // no more than its address: it may have gone
+    static gint64 since;
+    constexpr gint64 AT_ONCE = G_USEC_PER_SEC / 4;
+    GtkWindow *const top = GTK_WINDOW(window), *const below = gtk_window_get_transient_for(top);
+    const bool has_it = gtk_window_is_active(top) != FALSE, is_late = !has_it && window == heir;
+    const gint64 now = g_get_monotonic_time();
+    if (!below || !(has_it || (is_late && now - since < AT_ONCE)))
+        return;
+    heir = GTK_WIDGET(below);
+    since = now;
+    if (is_late && gtk_widget_get_visible(GTK_WIDGET(below)))
+        gtk_window_present(below);
+}
+
 } // namespace
 
 modal_loop::modal_loop(GtkWidget *window, GtkWidget *parent)
@@ -25,6 +43,11 @@ modal_loop::modal_loop(GtkWidget *window, GtkWidget *parent)
         gtk_window_set_transient_for(GTK_WINDOW(window_), GTK_WINDOW(above));
         gtk_window_set_destroy_with_parent(GTK_WINDOW(window_), TRUE);
         gtk_window_set_modal(GTK_WINDOW(window_), TRUE);
+    }
+    static const char PASSES_ON[] = "kvn-passes-on-keyboard";
+    if (!g_object_get_data(G_OBJECT(window_), PASSES_ON)) { // a dialog may run more than once
+        g_object_set_data(G_OBJECT(window_), PASSES_ON, window_);
+        on_signal(window_, "unmap", [window] { pass_on_keyboard(window); });
     }
     if (GtkWindow *const below = gtk_window_get_transient_for(GTK_WINDOW(window_)); parent || below)
         asker_ = widget_life_of(parent ? parent : GTK_WIDGET(below));

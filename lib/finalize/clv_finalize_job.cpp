@@ -193,8 +193,7 @@ private:
         const bool ask = !no_checks && !merge && !global_prop.no_ask;
         if (ask)
             check_ocr();
-        if (const auto pages =
-                file_list_open(kvn_gen_file_list_path(request_.capture_path.c_str()).c_str()))
+        if (const auto pages = file_list_open(kvn_gen_file_list_path(request_.capture_path.c_str()).c_str()))
             name_set_first_page(*script_, *pages);
         for (const char *function :
              {"__format_init__", "__custom_format_init__", "__func_generate_path_check_list__",
@@ -347,7 +346,7 @@ private:
             refuse(lang_get_string("finalize", "ERROR: open finalize file"), FINALIZE_JOB_REFUSED);
         }
         if (talk.requested)
-            talk.requested();
+            talk.requested(request_);
         return FINALIZE_JOB_QUEUED;
     }
 

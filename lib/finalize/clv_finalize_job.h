@@ -48,6 +48,7 @@ struct finalize_talk {
     // Reads the bar codes and texts that the pages of this job still wait for. What went wrong; empty: all
     // are read.
     std::function<std::string(const std::string &capture_path)> read_zones;
-    std::function<void()> requested; // a new request lies there: a queue in this program picks it up
+    // A new request lies there: a queue in this program picks it up.
+    std::function<void(const finalize_job_request &)> requested;
 };
 void finalize_talk_set(finalize_talk talk);

@@ -366,8 +366,10 @@ private:
         if (request_.del_dst_dir) {
             exec("__func_generate_path_check_list__", FINALIZE_ERR_IMAGE_PATH);
             for (const std::string &file :
-                 finalize_unmarked_files(request_.capture_path, script_->path_check_list))
+                 finalize_unmarked_files(request_.capture_path, script_->path_check_list)) {
                 put(CMD_DELETE_FILE, {file});
+                unmarked_.insert(file);
+            }
             for (const std::string &path : script_->path_check_list) {
                 if (int error = finalize_check_empty_path(path, request_.capture_path))
                     fail(error, "Not a directory to empty >%s<", path.c_str());
@@ -567,11 +569,18 @@ private:
     // Another job may have written it, perhaps while this one waited, and have deleted its pages since.
     void check_maker(const std::string &file)
     {
-        if (finalize_maker_of(file, request_) == MAKER_ANOTHER)
+        const finalize_maker maker = finalize_maker_of(file, request_);
+        if (maker == MAKER_ANOTHER)
             fail(FINALIZE_ERR_DOUBLE_NAME, "The job >%s< has made the file >%s<",
                  finalize_maker_name(file).c_str(), file.c_str());
         if (finalize_request_is_older(request_, file))
             fail(FINALIZE_ERR_DOUBLE_NAME, "File >%s< exist since the job was asked for", file.c_str());
+        // The user was told that all others stay.
+        if (request_.del_dst_dir && maker == MAKER_UNKNOWN && clv_exists(file.c_str()) &&
+            !unmarked_.contains(file))
+            fail(FINALIZE_ERR_DOUBLE_NAME,
+                 "Only \"Overwrite\" replaces the file >%s<: somebody else has made or changed it",
+                 file.c_str());
     }
 
     // No file of a job may take the place of another.
@@ -614,6 +623,8 @@ private:
             check_maker(file);
             removal_ += finalize_write_cmd(CMD_DELETE_FILE, {file});
         }
+        if (trace_)
+            removal_ += finalize_write_cmd(CMD_DELETE_FILE, {trace_->file()});
         removal_ += "\n" + finalize_write_cmd(CMD_DELETE_EMPTY_DIR, {image_path_}) +
                     finalize_write_cmd(CMD_DELETE_EMPTY_DIR, {text_path_}) + "\n";
     }
@@ -628,6 +639,7 @@ private:
     finalize_pages pages_;
     finalize_page_place place_;
     std::string image_path_, text_path_, trace_path_, removal_;
+    std::unordered_set<std::string> unmarked_; // that "Delete" removes, see finalize_unmarked_files
     std::optional<finalize_trace_log> trace_;
     bool with_texts_ = false, with_batch_ = false;
     bool beyond_limits_ = false; // a page got a message: the user has to look at it first

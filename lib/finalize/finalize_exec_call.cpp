@@ -43,13 +43,14 @@ std::string output_of(const std::string &log_file)
 std::string reason_of(const std::string &program, const std::string &output, const std::string &otherwise)
 {
     constexpr size_t LONGEST = 300;
+    constexpr char GOES_ON[] = "Error opening data file"; // tesseract, with the languages that are there
     std::istringstream lines(output);
     std::string reason = otherwise;
     for (std::string line; std::getline(lines, line);) {
         line = clv_str_trim(clv_str_one_line(line));
         if (!line.empty())
             reason = line;
-        if (strcasestr(line.c_str(), "error"))
+        if (strcasestr(line.c_str(), "error") && !line.starts_with(GOES_ON))
             break;
     }
     reason = clv_str_valid(reason.substr(0, LONGEST));

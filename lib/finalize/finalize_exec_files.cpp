@@ -65,11 +65,13 @@ bool run::is_anothers(const std::string &file, bool unmarked) const
                                       finalize_request_is_older(job_.request, file));
 }
 
-// Our own run before, when it was killed, may have made the same copy.
+// Our own run before, when it was killed, may have made the same copy; or another job has, of something that
+// several bring along.
 bool run::is_anothers(const kvn_copy &page) const
 {
+    const bool may_be_there = journal_.in_doubt() || !journal_.is_own(page.destination);
     return is_anothers(page.destination, false) ||
-           (is_anothers(page.destination, true) && !(journal_.in_doubt() && page.is_done()));
+           (is_anothers(page.destination, true) && !(may_be_there && page.is_done()));
 }
 
 int run::refuse(const std::string &file)
@@ -132,8 +134,6 @@ int run::copy_dir(finalize_command &command)
     for (const std::string &file : dir_list_rec(command.source.c_str())) {
         const std::string to = gen_path({command.target, file});
         const kvn_copy copy{gen_path({command.source, file}), to};
-        if (is_anothers(copy) && copy.is_done()) // what several jobs bring along
-            continue;
         if (is_anothers(copy) || create_directory_of(to, 1) || journal_.copy_now(copy))
             fail(FINALIZE_ERR_COPY, command, file);
     }

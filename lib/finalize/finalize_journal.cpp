@@ -71,6 +71,8 @@ std::string finalize_journal::temporary_of(const std::string &path) const
 
 int finalize_journal::start()
 {
+    for (std::string &file : finalize_own_files(directory_of(command_file_)))
+        own_.insert(std::move(file));
     group_began_ = file_time();
     const int position = finalize_read_pos(command_file_.c_str());
     resumed_ = position >= 0;
@@ -344,9 +346,11 @@ int finalize_journal::end_group()
     changed_.clear();
     // Not before: some disks give a file its time when it is synced.
     for (const waiting &entry : waiting_)
-        finalize_mark(entry.file, job_);
+        if (own_.contains(entry.to))
+            finalize_mark(entry.file, job_);
     for (const std::string &path : std::exchange(made_, {}))
-        finalize_mark(path, job_);
+        if (own_.contains(path))
+            finalize_mark(path, job_);
     if (int error = waiting_.empty() ? 0 : give_names())
         return error;
     kind_ = NONE;

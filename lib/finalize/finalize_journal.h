@@ -28,7 +28,7 @@ class finalize_journal
 public:
     enum kind { NONE, CREATE, MOVE, REMOVE };
 
-    // `job`: what it makes is marked as its own.
+    // `job`: its finished files are marked as its own.
     explicit finalize_journal(std::string command_file, finalize_job_request job = {});
     ~finalize_journal() { drop_copies(); } // what was not settled will run again
     finalize_journal(const finalize_journal &) = delete;
@@ -79,6 +79,7 @@ public:
     // The run has come to its end, and will go on from there.
     void end();
     bool has_used(const std::string &path) const { return used_.contains(path); }
+    bool is_own(const std::string &path) const { return own_.contains(path); } // one of its finished files
     // The file gets this name only when the group ends.
     bool awaits(const std::string &path) const { return waiting_names_.contains(path); }
     // A command that reads only these paths, or what lies below them, and writes these files may run while
@@ -118,6 +119,7 @@ private:
     std::timespec group_began_ = {}; // by the clock of the files
     std::vector<waiting> waiting_;
     finalize_copies copies_;
+    std::unordered_set<std::string> own_; // see finalize_own_files
     std::unordered_set<std::string> waiting_names_;
     std::unordered_set<std::string> used_; // by any command so far
     std::string appended_;                 // the file that this group appends to

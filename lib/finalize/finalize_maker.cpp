@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <filesystem>
 #include <optional>
 #include <sys/stat.h>
@@ -37,6 +38,8 @@ std::optional<file_mark> read_mark(const std::string &file)
 {
     std::array<char, 4096> bytes;
     const ssize_t size = getxattr(file.c_str(), MARK, bytes.data(), bytes.size());
+    if (size < 0 && errno == EACCES) // who may not even read it has not made it
+        return file_mark{"", "?"};
     if (size <= 0)
         return {};
     const std::string text(bytes.data(), static_cast<size_t>(size));
@@ -107,22 +110,29 @@ std::string finalize_removal_file(const std::string &capture_path)
     return gen_path({capture_path, "log", "finalize-rem.job-pre"});
 }
 
+std::vector<std::string> finalize_own_files(const std::string &capture_path)
+{
+    std::vector<std::string> files;
+    const std::string removal = finalize_removal_file(capture_path);
+    auto list = clv_exists(removal.c_str()) ? clv_lex_buf_file_new(removal.c_str()) : nullptr;
+    if (!list)
+        return files;
+    auto lex = finalize_lex_new();
+    clv_lex_set_buf(*lex, std::move(list));
+    for (int word; (word = clv_next_token(*lex).id) != LEX_END;)
+        if (finalize_command command; word == CMD_DELETE_FILE && !finalize_read_arguments(*lex, "S", command))
+            files.push_back(command.texts[0]);
+    return files;
+}
+
 std::vector<std::string> finalize_unmarked_files(const std::string &capture_path,
                                                  const std::vector<std::string> &directories)
 {
     std::vector<std::string> files;
     struct stat run, file;
-    const std::string removal = finalize_removal_file(capture_path);
-    auto list = clv_exists(removal.c_str()) ? clv_lex_buf_file_new(removal.c_str()) : nullptr;
-    if (!list || stat(gen_path({capture_path, "log", "exec.log"}).c_str(), &run) != 0)
+    if (stat(gen_path({capture_path, "log", "exec.log"}).c_str(), &run) != 0)
         return files;
-    auto lex = finalize_lex_new();
-    clv_lex_set_buf(*lex, std::move(list));
-    for (int word; (word = clv_next_token(*lex).id) != LEX_END;) {
-        finalize_command command;
-        if (word != CMD_DELETE_FILE || finalize_read_arguments(*lex, "S", command))
-            continue;
-        const std::string &path = command.texts[0];
+    for (const std::string &path : finalize_own_files(capture_path)) {
         const bool is_there = std::ranges::any_of(
             directories, [&path](const std::string &directory) { return path.starts_with(directory + '/'); });
         if (is_there && stat(path.c_str(), &file) == 0 && S_ISREG(file.st_mode) &&

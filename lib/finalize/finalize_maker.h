@@ -31,6 +31,9 @@ finalize_found
 finalize_find(const std::string &directory, const finalize_job_request &job,
               std::chrono::steady_clock::time_point until = std::chrono::steady_clock::time_point::max());
 
+// What the job names as its finished files, of its last request. Its commands may write others besides, such
+// as a register that all jobs add to: those are no job's own.
+std::vector<std::string> finalize_own_files(const std::string &capture_path);
 // What the job's own last run has made in these directories, where it has no mark and has not changed since.
 // With the marked files of its name this is what "Delete" means.
 std::vector<std::string> finalize_unmarked_files(const std::string &capture_path,

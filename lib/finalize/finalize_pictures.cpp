@@ -64,7 +64,8 @@ bool finalize_lacks_pixels(const std::string &program, const std::string &log_fi
 
 bool finalize_has_all_pages(const std::vector<std::string> &command, const std::string &output)
 {
-    if (!is_pdf(output))
+    // Our own program fails where a page does, and reading a long document again takes time and memory.
+    if (clv_split_path_file(command[0]).file == "pdfassemble" || !is_pdf(output))
         return true;
     size_t pages = 0;
     const bool joins = command.size() > 3 && command[command.size() - 2] == "output";

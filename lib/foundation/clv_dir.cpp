@@ -26,9 +26,7 @@ bool for_each_entry(const char *directory, const std::function<void(const dir_en
     std::filesystem::directory_iterator entry(directory, error), end;
     for (; !error && entry != end; entry.increment(error))
         visit(*entry);
-    if (error == std::errc::no_such_file_or_directory) // the caller knows whether it has to be
-        LogPrint(LOG_TIME, "dir_list: there is no >%s<\n", directory);
-    else if (error)
+    if (error && error != std::errc::no_such_file_or_directory) // the caller knows whether it has to be
         LogPrint(LOG_TIME, "dir_list: ERROR %d >%s< read dir >%s<\n", error.value(), error.message().c_str(),
                  directory);
     return !error;

@@ -135,9 +135,7 @@ std::optional<std::string> clv_read_file(const char *path, int64_t start, int64_
 {
     errno = EINVAL;
     auto text = path && start >= 0 ? read_file(path, start, end) : std::nullopt;
-    if (!text && errno == ENOENT) // many files are made when they are needed first: the caller knows
-        LogPrint(LOG_TIME, "clv_read_file: there is no >%s<\n", path);
-    else if (!text)
+    if (!text && errno != ENOENT) // many files are made when they are needed first: the caller knows
         LogPrint(LOG_TIME, "clv_read_file: ERROR read file >%s<: %s\n", path ? path : "", strerror(errno));
     return text;
 }

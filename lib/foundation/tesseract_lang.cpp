@@ -140,16 +140,6 @@ constexpr struct {
     {"yor", lang_dummy("", "tesseract", "Yoruba")},
 };
 
-std::string name_of(const std::string &code)
-{
-    if (lang_check_string(CODES, code.c_str()))
-        return lang_get_string(CODES, code.c_str());
-    for (const auto &[known, name] : LANGUAGES)
-        if (code == known)
-            return lang_get_string("tesseract", name);
-    return code;
-}
-
 std::vector<std::string> language_codes(const char *directory)
 {
     constexpr const char *NO_LANGUAGES[] = {"equ", "kmr", "osd"};
@@ -163,11 +153,21 @@ std::vector<std::string> language_codes(const char *directory)
 }
 } // namespace
 
+std::string tesseract_lang_name(const std::string &code)
+{
+    if (lang_check_string(CODES, code.c_str()))
+        return lang_get_string(CODES, code.c_str());
+    for (const auto &[known, name] : LANGUAGES)
+        if (code == known)
+            return lang_get_string("tesseract", name);
+    return code;
+}
+
 std::vector<tesseract_lang> get_tesseract_key_val_list(const char *directory)
 {
     std::vector<tesseract_lang> languages;
     for (const std::string &code : language_codes(directory))
-        languages.push_back({code, name_of(code)});
+        languages.push_back({code, tesseract_lang_name(code)});
     std::ranges::sort(languages, {}, &tesseract_lang::name);
     return languages;
 }

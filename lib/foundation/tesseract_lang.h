@@ -9,6 +9,7 @@
 struct tesseract_lang {
     std::string code, name; // "deu", "German" in the user's language
 };
+std::string tesseract_lang_name(const std::string &code);
 std::vector<tesseract_lang> get_tesseract_key_val_list(const char *directory); // by name
 
 // The same as lines of a layout script, from which translators learn what there is to translate. 1: the

@@ -334,7 +334,7 @@ size_t pdf_page_count(const char *path)
         QPDF pdf;
         pdf.setSuppressWarnings(true);
         pdf.processFile(path);
-        return pdf.getAllPages().size();
+        return pdf.getRoot().getKey("/Pages").getKey("/Count").getUIntValueAsUInt(); // no page is read
     } catch (const std::exception &) {
         return 0;
     }

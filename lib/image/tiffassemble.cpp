@@ -30,10 +30,14 @@ tiff_source open_source(const tiffassemble_job &job, const std::string &name)
     // Documents show their colours alike everywhere. Other pages than the first are taken as they are.
     const tiff_inks inks = job.directory_offset ? INKS_AS_STORED : INKS_TO_RGB;
     const auto tell_size = [&](tiff_source &source, const std::string &image) {
-        const clv_img_header page = job.header ? job.header(image, name) : clv_img_header();
+        clv_img_header page = job.header ? job.header(image, name) : clv_img_header();
         const bool is_tiff = page.format == IMG_TYPE_TIFF || page.format == IMG_TYPE_TIFF64;
-        if (!is_tiff || !tiff_tells_size(source.tiff.get()))
-            tiff_set_resolution(source.tiff.get(), page.x_dpi, page.y_dpi);
+        if (is_tiff && tiff_tells_size(source.tiff.get()))
+            return;
+        const int lies = tiff_tag(source.tiff.get(), TIFFTAG_ORIENTATION, uint16_t{ORIENTATION_TOPLEFT});
+        if (clv_img_lies_on_side(lies))
+            std::swap(page.x_dpi, page.y_dpi);
+        tiff_set_resolution(source.tiff.get(), page.x_dpi, page.y_dpi);
     };
     std::string path = name;
     if (!job.capture_dir.empty()) {

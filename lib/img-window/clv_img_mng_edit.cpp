@@ -214,13 +214,13 @@ int clv_img_mng::apply_tools()
     for (const std::string &text :
          clv_view_get_parlist(view, TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE))
         drx_scan_par_add_par_str(rescan.image, text.c_str(), 0);
-    rescan_error = is_rescan ? VIRTUAL_RESCAN_ERR_STOPPED : VIRTUAL_RESCAN_OK; // until it is done
+    page_error = is_rescan ? VIRTUAL_RESCAN_ERR_STOPPED : VIRTUAL_RESCAN_OK; // until it is done
     const auto run = [this, rescan] {
         begin_rescan();
         start([rescan](const std::shared_ptr<img_store> &job,
                        const std::stop_token &stop) { return virtual_rescan_run(job, rescan, stop); },
               [this](const virtual_rescan_result &result) { // it tells of errors itself
-                  rescan_error = result.error;
+                  page_error = result.error;
                   end_rescan();
               });
     };
@@ -261,10 +261,12 @@ int clv_img_mng::duplicate()
     if (!store || !current().slot)
         return 1;
     store_edits();
+    page_error = 1; // until it is there
     start([slot = current().slot](const std::shared_ptr<img_store> &job,
                                   const std::stop_token &stop) { return img_duplicate(job, slot, stop); },
           [this](int slot) {
-              if (!slot)
+              page_error = !slot;
+              if (page_error)
                   tell_error(lang_get_string("img_mng", "ERROR: copy or rename file"));
           });
     return 0;

@@ -119,7 +119,7 @@ struct clv_img_mng : status_teller {
     int take_back(bool all);
     int purge_versions();
     int apply_tools();
-    int rescan_error = 0; // of the last time, as virtual_rescan_error
+    int page_error = 0; // of the last page that was made anew, as virtual_rescan_error, or duplicated
     void begin_rescan();
     void end_rescan();
     // What has started tells whoever asked for it whether all files have become pages.

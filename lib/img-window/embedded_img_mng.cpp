@@ -92,7 +92,7 @@ int ImgMngDeleteImage(int ask, const std::stop_token &stop)
 
 int ImgMngDuplicateImage(const std::stop_token &stop)
 {
-    return when_img_mng_idle(stop, [](clv_img_mng &self) { return self.store ? self.duplicate() : 1; });
+    return when_img_mng_done(stop, [](clv_img_mng &self) { return self.duplicate(); });
 }
 
 int ImgMngRotateImage(double degrees, const std::stop_token &stop)

@@ -46,3 +46,19 @@ int when_img_mng_idle(const std::stop_token &stop, Work work)
             return result;
     }
 }
+
+// The same for what makes a page, which goes on after `work`: the error of its end. On the GUI thread, which
+// cannot wait for that: 0, it has begun.
+template <class Work>
+int when_img_mng_done(const std::stop_token &stop, Work work)
+{
+    const int refused = when_img_mng_idle(stop, [work](clv_img_mng &self) {
+        self.page_error = 0;
+        return work(self);
+    });
+    if (refused || g_main_context_is_owner(nullptr))
+        return refused;
+    if (embedded_img_mng_wait_for_ready(stop) != 0)
+        return 1;
+    return with_img_mng(stop, 1, [](const clv_img_mng &self) { return self.page_error; });
+}

@@ -104,13 +104,7 @@ int VrAbort(const std::stop_token &stop)
 
 int VrConfirm(const std::stop_token &stop)
 {
-    const int refused = when_img_mng_idle(stop, [](clv_img_mng &self) {
-        self.rescan_error = VIRTUAL_RESCAN_OK;
-        return self.apply_tools();
-    });
-    if (refused || embedded_img_mng_wait_for_ready(stop) != 0)
-        return 1;
-    return with_img_mng(stop, 1, [](const clv_img_mng &self) { return self.rescan_error; });
+    return when_img_mng_done(stop, [](clv_img_mng &self) { return self.apply_tools(); });
 }
 
 int VrUndo(const std::stop_token &stop)

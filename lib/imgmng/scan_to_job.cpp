@@ -96,7 +96,7 @@ public:
         if (!directory_.empty())
             rmdir(directory_.c_str()); // stays with a page that the job did not take
         if (target_.ended)
-            target_.ended(end_);
+            target_.ended(end_, taken_);
     }
 
 private:
@@ -106,6 +106,7 @@ private:
     int slot_;                        // the current page
     bool before_;                     // the next page goes before that one
     int position_ = 0;                // of the place holder that was filled last
+    size_t taken_ = 0;                // so many pages has the job
     scan_to_job_end end_ = SCAN_TO_JOB_DONE;
 
     // Whoever has scanned a sheet sees its last page. Scanned again, its pages take the places of all of
@@ -137,6 +138,7 @@ private:
         if (!job || !std::ranges::all_of(pages, [&](const scanned_page &each) { return put(*job, each); }) ||
             job->commit() != 0)
             return not_stored();
+        taken_ += pages.size();
         slot_ = job->slot();
         if (target_.mode == PUT_REPLACE && !target_.fills_place_holders)
             slot_ = file_list_next(*target_.store->list, slot_); // the next page takes its place

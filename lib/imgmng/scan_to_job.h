@@ -33,8 +33,8 @@ struct scan_to_job {
     int place_holders = PLACE_HOLDERS_NONE; // to go with each page
     int max_pages = 0;                      // of the job; 0: any number
 
-    // The run is over, and nothing of it is open any more.
-    std::function<void(scan_to_job_end end)> ended = {};
+    // The run is over, and nothing of it is open any more. `pages` of it are in the job.
+    std::function<void(scan_to_job_end end, size_t pages)> ended = {};
 };
 
 // Before each start: the engine's next run goes there. The callbacks for its files, sequences, images, the

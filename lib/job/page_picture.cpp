@@ -102,9 +102,8 @@ bool write_jpeg(const std::string &image, const clv_img_header &page, const std:
         first[at + 1] = static_cast<char>(value);
     };
     first[UNIT] = 1; // inch
-    const bool on_side = clv_img_lies_on_side(page.orientation);
-    put(on_side ? Y : X, page.x_dpi);
-    put(on_side ? X : Y, page.y_dpi);
+    put(X, page.x_dpi);
+    put(Y, page.y_dpi);
     return replace_file(file.c_str(), jpeg->substr(0, START) + first +
                                           jpeg->substr(START + (is_there ? SIZE : 0))) == REPLACE_OK;
 }
@@ -152,8 +151,8 @@ bool page_picture_suits(const std::string &image, const std::string &info, page_
         return true;
     if (own.x_dpi != page.x_dpi || own.y_dpi != page.y_dpi || own.format == IMG_TYPE_PNM_TEST)
         return false;
-    // ImageMagick mirrors some TIFF pages that lie on their side.
-    if (own.orientation != 1 && (reader == READS_TEXT || !is_jpeg(own.format)))
+    // ImageMagick mirrors some TIFF pages that lie on their side, and turns no page's resolution.
+    if (own.orientation != 1 && (reader == READS_TEXT || !is_jpeg(own.format) || own.x_dpi != own.y_dpi))
         return false;
     if (own.format == IMG_TYPE_BMP) {
         const auto bmp = clv_bmp_open_file(image.c_str(), CLV_BMP_CHECK);
@@ -170,9 +169,10 @@ bool page_picture_write(const std::string &image, const std::string &info, page_
                         const std::string &file)
 {
     const clv_img_header page = read_page(image, info);
-    const bool reads_all = reader == READS_PICTURES;
-    const bool is_plain = !page.inks && page.orientation == 1 && page.x_dpi == page.y_dpi;
-    if (is_jpeg(page.format) && !page.unmarked_rgb && (reads_all || is_plain))
+    const bool reads_all = reader == READS_PICTURES, is_upright = page.orientation == 1,
+               is_even = page.x_dpi == page.y_dpi;
+    if (is_jpeg(page.format) && !page.unmarked_rgb &&
+        (reads_all ? is_upright || is_even : is_upright && is_even && !page.inks))
         return write_jpeg(image, page, file);
     const img_raster_ptr picture = reads_all ? img_raster_read(image) : read_plain(image, page);
     if (!picture)

@@ -80,7 +80,10 @@ private:
         clv_path_combo_show_path(finalize_, kvn_cfg_id_get_str(index->root, "finalize_path", ""));
         clv_job_usr_var_get_cfg(form_, index);
         clv_img_cmd_get_cfg(page_form_, open("page-index"));
-        on_signal(form_, "usr-var-changed", [this] { check(); });
+        on_signal(form_, "usr-var-changed", [this] {
+            is_edited_ = true;
+            check();
+        });
         for (GtkWidget *folder : {capture_, finalize_})
             clv_path_combo_on_change(folder, [this] { check(); });
         check();
@@ -93,7 +96,10 @@ private:
         for (GtkWidget *folder : {capture_, finalize_})
             if (error.empty())
                 error = job_check_folder(clv_path_combo_get_path(folder));
-        clv_dialog_set_status_line(dialog_, error.empty() ? LINE_DEFAULT : LINE_ERROR, error.c_str());
+        if (error.empty() && is_edited_ && clv_job_usr_var_get_job_name(form_).empty()) // or only blanks
+            clv_dialog_set_status_line(dialog_, LINE_INFO, lang_get_string("job", "The job needs a name"));
+        else
+            clv_dialog_set_status_line(dialog_, error.empty() ? LINE_DEFAULT : LINE_ERROR, error.c_str());
         gtk_widget_set_sensitive(ok_, error.empty() && clv_job_usr_var_is_complete(form_));
     }
 
@@ -124,6 +130,7 @@ private:
 
     const job_files &files_;
     const bool is_new_;
+    bool is_edited_ = false;
     GtkWidget *const dialog_ = clv_dialog_new();
     GtkWidget *const form_ = clv_job_usr_var_new(), *const page_form_ = clv_img_cmd_new();
     GtkWidget *const capture_ = job_capture_combo_new(), *const finalize_ = job_finalize_combo_new();

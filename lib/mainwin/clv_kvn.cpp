@@ -18,6 +18,7 @@
 #include "job/job_store.h"
 #include "jobs/template_settings.h"
 #include "mainwin/developer_row.h"
+#include "mainwin/finalize_line.h"
 #include "mainwin/fit_words.h"
 #include "script/clv_status_signal.h"
 #include "script/clv_var_box.h"
@@ -48,7 +49,8 @@ clv_kvn::clv_kvn(GtkWidget *its_self) : self(its_self), engine(drx_scan_new(null
         kvn_script_signal_listen(self, (this->*commands)(),
                                  {.refuse = [this](const char *why) { tell_info(why); }});
     kvn_script_signal_set_sensitive(nullptr, "signal-kvn-logout", modes_check_enabled());
-    finalize_init();
+    finalize_init(unless_gone(
+        self, [this](const finalize_job_request &request) { finalize_line_follow(finalized, request); }));
     on_signal(self, "show", [this] {
         kvn_script_signal_send("signal-kvn-load-user-view");
         if (!job)
@@ -115,15 +117,21 @@ void clv_kvn::build()
     status = clv_status_new();
     clv_status_set_app(status, STATUS_APP_KVN);
     clv_status_follow_signal(status);
+    finalized = finalize_line_new();
+    GtkWidget *const status_row = gtk_hbox_new(FALSE, 0);
+    gtk_box_pack_start(GTK_BOX(status_row), status, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(status_row), finalized, FALSE, TRUE, 0);
+    gtk_widget_show(status);
 
     gtk_box_pack_start(GTK_BOX(self), row, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), side_box, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), column, TRUE, TRUE, 0);
-    for (GtkWidget *const each : {menu_row, toolbar_row, control_bars, settings, img_mng, hotkey_row, status})
+    for (GtkWidget *const each :
+         {menu_row, toolbar_row, control_bars, settings, img_mng, hotkey_row, status_row})
         gtk_box_pack_start(GTK_BOX(column), each, each == img_mng, TRUE, 0);
     if (GtkWidget *const for_developers = developer_row_new())
         gtk_box_pack_start(GTK_BOX(column), for_developers, FALSE, TRUE, 0);
-    for (GtkWidget *const each : {menu_row, toolbar_row, img_mng, status, column, row})
+    for (GtkWidget *const each : {menu_row, toolbar_row, img_mng, status_row, column, row})
         gtk_widget_show(each);
 
     clv_settings_set_slot(settings, SLOT_MAIN);
@@ -166,6 +174,7 @@ void clv_kvn::destroy()
     if (top)
         g_object_remove_weak_pointer(G_OBJECT(top), reinterpret_cast<gpointer *>(&top));
     top = nullptr;
+    gtk_widget_destroy(finalized); // it would ask for another queue
     finalize_deinit();
 }
 

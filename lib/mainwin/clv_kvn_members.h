@@ -160,7 +160,7 @@ struct clv_kvn : status_teller {
 
     GtkWidget *const self;
     GtkWindow *top = nullptr; // null: none, or gone
-    GtkWidget *side_box, *menu_row, *toolbar_row, *control_bars, *settings, *img_mng, *hotkey_row;
+    GtkWidget *side_box, *menu_row, *toolbar_row, *control_bars, *settings, *img_mng, *hotkey_row, *finalized;
     GtkWidget *side_bar = nullptr, *menu = nullptr, *toolbar = nullptr;
     kvn_script_ptr side_script; // of a side bar in a window of its own
     GtkAccelGroup *const keys = gtk_accel_group_new();

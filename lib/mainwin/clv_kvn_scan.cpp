@@ -9,6 +9,7 @@
 #include "foundation/log.h"
 #include "foundation/status_text.h"
 #include "hotkeys/signal_hotkey_run.h"
+#include "mainwin/finalize_line.h"
 #include "parameters/drx_par_str.h"
 #include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
@@ -205,8 +206,12 @@ int clv_kvn::scan(const scan_order &order)
                                  .fills_place_holders = order.fills_place_holders,
                                  .place_holders = order.place_holders,
                                  .max_pages = names ? names->max_images() : 0,
-                                 .ended = [this](scan_to_job_end end) { // after this the window may be gone
-                                     gui_call([this, end] { scan_ended(end); });
+                                 .ended = [this](scan_to_job_end end, size_t pages) {
+                                     gui_call([=, this] { // after this the window may be gone
+                                         if (scan_tool)
+                                             clv_scan_tool_set_taken(scan_tool, pages);
+                                         scan_ended(end);
+                                     });
                                  }});
     scan_begins();
     const int result = scan_start(*engine, request);
@@ -276,6 +281,7 @@ void clv_kvn::scan_begins()
 {
     is_stopped = false;
     refused_at = 0;
+    finalize_line_go_on(finalized);
     tell(nullptr, CLV_STATUS_ANIMATE_ON);
     kvn_debug_printf_msg("Start Scan\n");
 }

@@ -160,7 +160,5 @@ std::shared_ptr<drx_par> drx_fetch_par(const std::shared_ptr<drx_req> &req,
             drx_par_entry_put_saved_par(*mode, row.mode, row.settings);
     }
     restrict_values(*par);
-    if (FILE *log = LogGetFd())
-        drx_par_print_file(*par, log);
     return par;
 }

@@ -51,6 +51,18 @@ int start_mark(const std::string &owner)
     return -1;
 }
 
+// A document of 120,000 pages names them all in its command line, which may take a quarter of the stack, and
+// 6 MB.
+bool allow_long_commands()
+{
+    constexpr rlim_t ENOUGH = 24 << 20;
+    rlimit stack = {};
+    if (getrlimit(RLIMIT_STACK, &stack) != 0 || stack.rlim_cur >= ENOUGH)
+        return false;
+    stack.rlim_cur = std::min(ENOUGH, stack.rlim_max);
+    return setrlimit(RLIMIT_STACK, &stack) == 0;
+}
+
 enum class speaks { as_the_user, as_programs_do };
 
 // The child gets a group of its own, no input, default signals and, when asked for, a log.
@@ -109,7 +121,12 @@ int spawn(const std::vector<std::string> &arguments, const char *directory, int 
     posix_spawnattr_setflags(&attributes,
                              POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
 
-    int error = posix_spawnp(&pid, argv[0], &files, &attributes, argv.data(), environment.data());
+    const auto start = [&] {
+        return posix_spawnp(&pid, argv[0], &files, &attributes, argv.data(), environment.data());
+    };
+    int error = start();
+    if (error == E2BIG && allow_long_commands())
+        error = start();
     posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&files);
     return error;

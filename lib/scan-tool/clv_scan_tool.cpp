@@ -404,6 +404,12 @@ void clv_scan_tool::show_activity()
                                          : lang_get_string("scan_status", "Working"));
     else if (why)
         tell(why, CLV_STATUS_READY);
+    else if (const auto pages = std::exchange(taken, {}))
+        tell((lang_get_string("scan_status", "Ready") +
+              ("  ·  " +
+               clv_strdup_printf(lang_get_string_fmt("scantool", "New pages in the job: %zu"), *pages)))
+                 .c_str(),
+             CLV_STATUS_READY);
     else
         tell_ready();
 }
@@ -455,6 +461,7 @@ bool clv_scan_tool_if_image_present(GtkWidget *tool)
 }
 
 int clv_scan_tool_tell(GtkWidget *tool, const char *text) { return tool_of(tool).tell_info(text); }
+void clv_scan_tool_set_taken(GtkWidget *tool, size_t pages) { tool_of(tool).taken = pages; }
 
 std::string clv_scan_tool_get_save_str(GtkWidget *tool, int side)
 {

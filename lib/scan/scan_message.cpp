@@ -38,6 +38,8 @@ int scan_message_follow(drx_scan_engine &engine, const std::function<void(const 
             scan_message message =
                 type == DRX_STATUS_FUNC ? status(now) : failure(now, type == DRX_WARNING_FUNC);
             message.stop = drx_scan_stop_token(now);
+            if (message.flags & CLV_STATUS_POPUP_OK)
+                now.active.is_single(false);
             show(message);
             return int(message.scan == scan_message::ENDS);
         });

@@ -237,10 +237,16 @@ GtkWidget *clv_cfg_combo_entry_script(kvn_script &script, kvn_script_item &item,
 GtkWidget *clv_cfg_tesseract_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
 {
     GtkWidget *row = cfg_choice_new("ScrCfgTesseract", item);
+    std::vector<tesseract_lang> languages;
     if (const std::string tessdata = kvn_env_get_tools().path_tesseract_tessdata; !tessdata.empty())
-        for (const auto &language : get_tesseract_key_val_list(tessdata.c_str()))
-            cfg_choice_add(
-                row, {language.name, language.code, language.code, kvn_script_get_str(item, "code", "")});
+        languages = get_tesseract_key_val_list(tessdata.c_str());
+    // What the text recognition is called with until somebody chooses is shown, whether it is there or not.
+    const std::string first = kvn_script_get_str(item, "default_value", "");
+    if (!first.empty() && std::ranges::find(languages, first, &tesseract_lang::code) == languages.end())
+        languages.push_back(
+            {first, tesseract_lang_name(first) + "  " + lang_get_string("tesseract", "(not installed)")});
+    for (const auto &[code, name] : languages)
+        cfg_choice_add(row, {name, code, code, kvn_script_get_str(item, "code", "")});
     return cfg_kind_finish(script, item, parent, row);
 }
 

@@ -12,8 +12,8 @@
 GtkWidget *clv_dialog_cfg_new(const char *script, const char *name); // its buttons are the caller's
 // With "Ok", which stores into the settings, and "Cancel".
 GtkWidget *clv_dialog_new_from_cfg_script_data(const char *script, const char *name);
-// Sends "signal-x<what>" to the form: "-set-cfg", "-get-cfg", "-default". False: it could not do it, and has
-// told the user why.
-bool clv_dialog_cfg_send(GtkWidget *dialog, const char *what);
+// Sends "signal-x<what>" to the form: "-set-cfg", "-get-cfg", "-default". With the message "renew", "-get-cfg"
+// leaves what the user has changed. False: it could not do it, and has told the user why.
+bool clv_dialog_cfg_send(GtkWidget *dialog, const char *what, const char *message = nullptr);
 void clv_dialog_set_cfg_var(GtkWidget *dialog, std::shared_ptr<kvn_cfg> cfg);
 void clv_dialog_set_cfg_file(GtkWidget *dialog, const char *path);

@@ -11,6 +11,8 @@
 #include "script/hotkey_cmd_list.h"
 #include "script/signal_command.h"
 
+#include <algorithm>
+#include <array>
 #include <cerrno>
 #include <cstring>
 #include <strings.h>
@@ -40,11 +42,12 @@ std::string program_of(const std::vector<std::string> &lines)
 
 int record(const script_signal_call &call)
 {
-    const char *message = call.message ? call.message : "";
-    if (clv_str_same(message, "on") || strcmp(message, "1") == 0) {
+    constexpr std::array OFF{"0", "off", "state=off"};
+    const std::string_view message = call.message ? call.message : "";
+    if (script_signal_check_on_off(call.message)) {
         recorded.clear();
         kvn_script_signal_set_record(true);
-    } else if (clv_str_same(message, "off") || strcmp(message, "0") == 0) {
+    } else if (std::ranges::any_of(OFF, [&](const char *off) { return clv_str_same(message, off); })) {
         kvn_script_signal_set_record(false);
         std::vector<std::string> lines = std::exchange(recorded, {});
         const std::string text = " " + program_of(lines);

@@ -297,8 +297,10 @@ bool refuses(permission &asked, const entry &listener, unsigned own)
     const auto handler = listener.handler;
     const signal_moment moment = listener.moment;
     std::string why = asked.refusal(moment);
+    // A person may leaf while pages are made. A program's next step is for these pages.
+    const bool needs_pages = own && moment.beside < FINDS_ITS_MOMENT;
     if (why.empty())
-        why = signal_wait_for_turn(moment.beside | own);
+        why = signal_wait_for_turn((needs_pages ? moment.beside & ~ACTIVE_PAGES : moment.beside) | own);
     if (!is_there(name, handler))
         return true;
     if (why.empty())
@@ -401,9 +403,9 @@ bool has_to_wait(const char *name) // null: the command of a button
     const bool may_wait = !name || std::ranges::any_of(slots_named(name), [](size_t slot) {
         return slots[slot]->handler && slots[slot]->moment.beside != BESIDE_ANYTHING;
     });
-    const bool is_busy =
-        activity_is_single_scan() || (!modal_loop_windows().empty() && !(activities() & ACTIVE_LUA));
-    return may_wait && is_busy && !modal_loop_asks();
+    const bool is_opening =
+        !modal_loop_windows().empty() && !(activities() & ACTIVE_LUA) && !modal_loop_asks();
+    return may_wait && (activity_is_single_scan() || is_opening);
 }
 
 // A send that nobody waits for owns what it carries.

@@ -116,7 +116,7 @@ settings_bars settings_bars_new()
               *load = add_button(bar, "file_open", lang_get_string("toolbar 1", "Load settings file"));
     add_row(box, bar, {"image_file", 220, "Image File"});
     add_row(box, bar, {"docsize", 160, lang_get_string("toolbar 1", "Document size")});
-    add_row(box, bar, {"dpi", 80, lang_get_string("toolbar 1", "DPI")});
+    add_row(box, bar, {"dpi", 96, lang_get_string("toolbar 1", "DPI")});
     for (const char *setting :
          {"dpi_mode", "colormode", "bidirectional", "rotation", "docmode", "docsize", "splitting"})
         add_tool(box, bar, setting);

@@ -8,6 +8,7 @@
 #include "dialog/icon.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "platform/file_turn.h"
 #include "platform/replace_file.h"
 #include "script/clv_dialog_cfg.h"
 
@@ -169,12 +170,26 @@ bool is_protected(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &cfg)
     return true;
 }
 
-// When the file cannot be read the form stays empty, and nothing is saved.
-void add_save_button(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &cfg, const char *label,
-                     const char *tooltip, void (*saved)() = nullptr)
+// What others have saved since the window was opened stays, where nothing was changed here.
+bool save_changes(GtkWidget *dialog, const std::string &path, bool all)
 {
-    GtkWidget *save = clv_dialog_add_button(dialog, nullptr, label, tooltip, [dialog, cfg, saved] {
-        if (is_protected(dialog, cfg) || !clv_dialog_cfg_send(dialog, "-set-cfg"))
+    const file_turn turn(path);
+    const auto now = kvn_cfg_new(path.c_str(), LOCK_MODE_NONE);
+    if (!turn.is_ours() || now->read_error)
+        return clv_status_msg(dialog, icon_get("dlg_error"), cannot_open(path).c_str()), false;
+    clv_dialog_set_cfg_var(dialog, now);
+    return (all || clv_dialog_cfg_send(dialog, "-get-cfg", "renew")) &&
+           clv_dialog_cfg_send(dialog, "-set-cfg");
+}
+
+// When the file cannot be read the form stays empty, and nothing is saved. `has_imported`: all of the form is
+// to be saved.
+void add_save_button(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &cfg, const char *label,
+                     const char *tooltip, void (*saved)(), const std::shared_ptr<bool> &has_imported = {})
+{
+    GtkWidget *save = clv_dialog_add_button(dialog, nullptr, label, tooltip, [=] {
+        if (is_protected(dialog, cfg) ||
+            !save_changes(dialog, cfg->file->path(), has_imported && *has_imported))
             return;
         kvn_env_cfg_write();
         kvn_env_read_properties();
@@ -216,18 +231,19 @@ void export_vars(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &own)
     clv_dialog_set_changed(dialog, changed);
 }
 
-void import_vars(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &own)
+bool import_vars(GtkWidget *dialog, const std::shared_ptr<kvn_cfg> &own)
 {
     const std::string path = file_sel_read(dialog, lang_get_string("common", "Import"),
                                            KVN_ENV.path_custom_misc.c_str(), nullptr, filters());
     if (path.empty())
-        return;
+        return false;
     const auto imported = kvn_cfg_open(path.c_str(), LOCK_MODE_NONE);
     if (!imported || imported->read_error)
-        return clv_status_msg(dialog, icon_get("dlg_error"), cannot_open(path).c_str());
+        return clv_status_msg(dialog, icon_get("dlg_error"), cannot_open(path).c_str()), false;
     show(dialog, imported);
     clv_dialog_set_cfg_var(dialog, own);
     clv_dialog_set_changed(dialog, true);
+    return true;
 }
 
 } // namespace
@@ -254,11 +270,13 @@ GtkWidget *clv_global_vars_new()
     gtk_widget_set_name(dialog, "ClvGlobalVars");
     clv_dialog_set_title(dialog, lang_get_string("global-vars", "Global Variables"));
     const std::shared_ptr<kvn_cfg> cfg = kvn_cfg_new(KVN_ENV.file_global_vars.c_str(), LOCK_MODE_NONE);
-    add_save_button(dialog, cfg, lang_get_string("common", "_Save"), lang_get_string("common", "Save"));
+    const auto has_imported = std::make_shared<bool>();
+    add_save_button(dialog, cfg, lang_get_string("common", "_Save"), lang_get_string("common", "Save"),
+                    nullptr, has_imported);
     clv_dialog_add_button(dialog, nullptr, lang_get_string("common", "_Export"), nullptr,
                           [dialog, cfg] { export_vars(dialog, cfg); });
     clv_dialog_add_button(dialog, nullptr, lang_get_string("common", "_Import"), nullptr,
-                          [dialog, cfg] { import_vars(dialog, cfg); });
+                          [=] { *has_imported |= import_vars(dialog, cfg); });
     add_cancel_button(dialog, lang_get_string("common", "_Cancel"),
                       lang_get_string("common", "Close this window without changes"));
     return dialog;

@@ -73,7 +73,7 @@ std::string read_zones(const std::string &capture_path)
 
 } // namespace
 
-void finalize_dialogs_init(std::function<void()> requested)
+void finalize_dialogs_init(std::function<void(const finalize_job_request &)> requested)
 {
     finalize_talk_set({
         .directories_exist =

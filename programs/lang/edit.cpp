@@ -360,7 +360,8 @@ void lang_edit::tell_error(const char *text)
 void lang_edit::tell_done(const char *text)
 {
     tell(LINE_READY, text);
-    news.insert(0, news.empty() ? text : text + std::string("\n\n"));
+    if (!news.empty())
+        news.insert(0, text + std::string("\n\n"));
     tell_news();
 }
 

@@ -162,9 +162,10 @@ TEST_F(page_functions, turn_cut_import_and_duplicate)
         press(message, GDK_KEY_Escape);
     };
     readers.push_back(std::make_unique<user>(read));
-    EXPECT_EQ(run("say(_MaskClear(), _MaskRectangle('part', 0, 1, 3, 4)) os.remove(_ImgMngGetImageFile())\n"
-                  "say(_VrConfirm())"),
-              "0 0 5 ")
+    EXPECT_EQ(run("say(_MaskClear(), _MaskRectangle('part', 0, 1, 3, 4)) local f = _ImgMngGetImageFile() os.remove(f)\n"
+                  "say(_VrConfirm()) os.remove((f:gsub('/images/', '/previews/')))\n"
+                  "say(_ImgMngDuplicateImage(), _ImgMngIfImageAvail())"),
+              "0 0 5 1 5 ")
         << "nothing was made";
 }
 

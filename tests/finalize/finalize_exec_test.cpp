@@ -177,6 +177,8 @@ TEST_F(finalize_exec_test, commands_and_what_they_leave)
          0,
          {{"o/x", "\"a b\" \"c\""}}},
     };
+    std::filesystem::create_directory(folder / "c/log");
+    folder.file("c/log/finalize-rem.job-pre", "delete_file \"" + folder / "o/d/x" + "\"\n"); // the job's own
     for (const auto &c : cases) {
         SCOPED_TRACE(c.commands);
         for (const char *directory : {"o", "c/finalize.job.pos"})
@@ -358,9 +360,9 @@ TEST_F(finalize_exec_test, programs_of_several_pages_run_at_once)
 TEST_F(finalize_exec_test, the_first_page_that_fails_is_told_with_what_its_program_said)
 {
     // Page 3 fails at once, page 2 later.
-    script("tesseract",
-           "[ -e \"${1%/*}/well\" ] || case $1 in\n*/2) sleep 0.3; echo Reading; echo 'Error: no such "
-           "language'; echo Ending; exit 1;;\n*/3) exit 1;;\nesac\ncat \"$1\" >\"$2\"\n");
+    script("tesseract", "[ -e \"${1%/*}/well\" ] || case $1 in\n*/2) sleep 0.3; echo 'Error opening data "
+                        "file deu'; echo 'Error: no such "
+                        "language'; echo Ending; exit 1;;\n*/3) exit 1;;\nesac\ncat \"$1\" >\"$2\"\n");
     script("exiftool", "echo stamped >>\"$1\"\n");
     std::string body, said;
     for (int page = 0; page < 6; ++page) {
@@ -519,6 +521,24 @@ TEST_F(finalize_exec_test, files_that_another_job_made_meanwhile_are_not_replace
         EXPECT_EQ(text("in"), "page");
         std::filesystem::remove(folder / "o/x");
     }
+}
+
+// What a job's own commands write beside its finished files.
+TEST_F(finalize_exec_test, a_register_that_all_jobs_add_to_is_no_jobs_own)
+{
+    script("add.sh", "echo line >>\"$1\"\n");
+    folder.file("style", "for all");
+    for (const std::string name : {"A", "B", "A"}) {
+        write_request("string JobName \"" + name + "\" int Asked " + std::to_string(time(nullptr) - 1));
+        EXPECT_EQ(
+            run("echo \"" + name +
+                "\" \"@/o/last\" copy \"@/style\" \"@/o/style\" "
+                "callext delete_dst=0 dstfile=\"@/o/register\" prg=\"@/add.sh\" parh=\"@/o/register\"; eof"),
+            0)
+            << name << log();
+    }
+    EXPECT_EQ(text("o/last"), "A");
+    EXPECT_EQ(text("o/register"), "line\nline\nline\n");
 }
 
 TEST_F(finalize_exec_test, a_document_goes_only_when_the_new_one_is_there)

@@ -52,7 +52,7 @@ protected:
     {
         scan_to_job_end end = {};
         target.store = store;
-        target.ended = [&](scan_to_job_end how) { end = how; };
+        target.ended = [&](scan_to_job_end how, size_t) { end = how; };
         EXPECT_EQ(scan_to_job_follow(*engine, target), 0);
         EXPECT_EQ(scan_start(*engine, request), 0);
         engine->thread.join();

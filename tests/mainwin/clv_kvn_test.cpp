@@ -145,7 +145,7 @@ TEST_F(main_window, replaces_no_good_page_in_place_of_a_deleted_one)
 TEST_F(main_window, says_which_page_the_next_scan_replaces)
 {
     const std::vector<GtkWidget *> lines = find_all(kvn, clv_status_line_get_type());
-    ASSERT_EQ(lines.size(), 2u); // the first one is for pages on the whole screen
+    ASSERT_EQ(lines.size(), 3u); // before it that of pages on the whole screen, behind it that of finalize
     const auto text_of = [](GtkWidget *line) {
         return std::string(gtk_label_get_text(GTK_LABEL(find_all(line, GTK_TYPE_LABEL).at(0))));
     };

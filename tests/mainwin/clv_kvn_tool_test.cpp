@@ -47,6 +47,12 @@ protected:
     {
         clv_view_tool_rect_new(view(side), {region});
     }
+    bool shows(const char *text) const
+    {
+        return std::ranges::any_of(find_all(tool, GTK_TYPE_LABEL), [text](GtkWidget *label) {
+            return strstr(gtk_label_get_text(GTK_LABEL(label)), text);
+        });
+    }
     // What the scanner was asked for since the last time.
     std::string asked()
     {
@@ -68,13 +74,13 @@ TEST_F(scan_tool, brings_what_was_drawn_of_a_document_that_is_scanned_once)
 {
     preview();
     EXPECT_THAT(asked(), HasSubstr("/cgi/scan?"));
-    EXPECT_TRUE(std::ranges::any_of(find_all(tool, GTK_TYPE_LABEL), [](GtkWidget *label) {
-        return g_str_has_prefix(gtk_label_get_text(GTK_LABEL(label)), "width=");
-    }));
+    EXPECT_TRUE(shows("width="));
     draw({100, 200, 300, 400});
     draw({500, 600, 700, 800});
     scan("signal-tool-save-images-to-kvn");
     EXPECT_EQ(count(), 2);
+    EXPECT_TRUE(
+        wait_until([this] { return shows("New pages in the job: 2"); })); // the main window may be hidden
     const std::string of_the_same = asked();
     EXPECT_THAT(of_the_same, HasSubstr("image_x:100+image_y:200+image_w:300+image_h:400"));
     EXPECT_THAT(of_the_same, HasSubstr("image_x:500+image_y:600+image_w:700+image_h:800"));

@@ -1,12 +1,15 @@
 #include "main_window.h"
 
 #include "config/activity.h"
+#include "config/app_running.h"
 #include "embedded/lua_kvn_thread.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "image/clv_img_check.h"
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
+
+#include <thread>
 
 // Each step finds what the step before has done, without a pause between them, also right behind a typed
 // name.
@@ -17,7 +20,12 @@ namespace
 class steps : public main_window
 {
 protected:
-    steps() { send("signal-script-settings-set", "dpi:75+colormode:grayscale"); }
+    steps()
+    {
+        send("signal-script-settings-set", "dpi:75+colormode:grayscale");
+        EXPECT_FALSE(app_running("ClvKorvane", false));
+        app_running_set_raise([] {});
+    }
 
     // A job of five pages, of which the third was deleted and the fourth is marked. Somebody names the
     // second.
@@ -55,6 +63,16 @@ protected:
                   LUA_STARTED);
         EXPECT_TRUE(wait_until([&] { return error.has_value(); }));
         EXPECT_EQ(error, "");
+    }
+    void run_outside(const std::vector<std::string> &commands, int result = COMMAND_DONE) const
+    {
+        activity<bool> done = false;
+        const std::jthread sender([&] {
+            for (const std::string &each : commands)
+                EXPECT_EQ(app_command_send("ClvKorvane", each), result) << each;
+            done = true;
+        });
+        EXPECT_TRUE(wait_until([&] { return bool{done}; }));
     }
 
     // The slots of its pages in their order, the current one in brackets: "*" marked, "-" a place holder.
@@ -96,6 +114,7 @@ TEST_F(steps, work_on_what_the_one_before_has_brought)
         {"signal-img-mng-insert-placeholder", "signal-img-mng-mark-image", "1 2 [3*-]4* 5 "},
         {"signal-img-mng-insert-placeholder", "signal-kvn-replace-scan", "1 2 [3]4* 5 "},
         {"signal-img-mng-duplicate-image", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
+        {"signal-img-mng-duplicate-image", "signal-img-mng-image-back", "1 [2]3 4* 5 "},
         {"signal-img-mng-insert-deleted", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
         {"signal-img-mng-delete-image", "signal-img-mng-unmark-image", "1 [4]5 "},
     };
@@ -110,6 +129,9 @@ TEST_F(steps, work_on_what_the_one_before_has_brought)
             return "_ScriptSignalSend('', '" + std::string(signal) + "', 'ask=0') ";
         };
         run_lua(send_by_lua(first) + send_by_lua(second));
+        EXPECT_EQ(job(), then);
+        open_new();
+        run_outside({std::string(first) + " ask=0", std::string(second) + " ask=0"});
         EXPECT_EQ(job(), then);
     }
 }
@@ -136,4 +158,23 @@ TEST_F(steps, name_cut_and_delete_the_new_page_each_time)
                    R"("; signal "signal-img-mng-delete-image" "ask=0"; until 20;)");
         EXPECT_THAT(job(), testing::AnyOf("1 2 4* [5]", "1 2 [4*]5 "));
     }
+}
+
+TEST_F(steps, from_outside_wait_for_a_page_and_for_no_person)
+{
+    const std::string scan = "signal-kvn-single-scan";
+    const user is_away([&](GtkWidget *message) {
+        run_outside({scan, scan, scan});
+        press(message, GDK_KEY_Return);
+    });
+    clv_status_put(nullptr, "Read this", CLV_STATUS_TELL_INFO);
+    EXPECT_EQ(count(), 3);
+
+    scanner.press("fault:paperjam+fault_count:1");
+    const user reads_late([&](GtkWidget *message) {
+        run_outside({scan}, COMMAND_FAILED);
+        press(message, GDK_KEY_Return);
+    });
+    run_outside({scan});
+    EXPECT_EQ(count(), 3);
 }

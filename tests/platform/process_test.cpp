@@ -46,6 +46,14 @@ TEST(process, programs_work_alike_in_all_languages)
     EXPECT_TRUE(read_text(folder / "page.tiff").starts_with("II"));
 }
 
+// Each page of a document is one.
+TEST(process, takes_as_many_arguments_as_the_system_can_hand_over)
+{
+    std::vector<std::string> command(300'000, "0000/0001");
+    command[0] = "true";
+    EXPECT_TRUE(process_run(command).ok());
+}
+
 TEST(process, tells_why_nothing_ran_or_what_killed_it)
 {
     // Not looked for on the PATH, where a folder may be that we may not read

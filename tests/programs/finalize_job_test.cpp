@@ -617,7 +617,9 @@ TEST_F(finalize_job, files_that_another_job_wrote_while_this_one_waited_stay)
     global_prop.no_ask = true;
     for (bool empties : {false, true}) {
         std::filesystem::create_directories(home / "out/Deeds");
-        home.file("out/Deeds/Deeds-0001.jpg", "there before"); // to be written over
+        finalize_job_request before; // to be written over
+        before.job_name = "Deeds";
+        finalize_mark(home.file("out/Deeds/Deeds-0001.jpg", "there before"), before);
         ASSERT_EQ(empties ? clv_finalize_job(job().c_str(), 0, true)
                           : clv_finalize_delete_job(job().c_str(), 0),
                   FINALIZE_JOB_QUEUED);
@@ -639,14 +641,14 @@ TEST_F(finalize_job, files_that_another_job_wrote_while_this_one_waited_stay)
 TEST_F(finalize_job, only_what_earlier_jobs_of_the_same_name_have_made_is_deleted)
 {
     activate({"image"});
-    const auto finalize_as = [&](const std::string &name, int pages) {
+    const auto finalize_as = [&](const std::string &name, int pages, int status = FINALIZE_STATUS_READY) {
         std::filesystem::remove(home / "c/file-list");
         make_pages(pages);
         folder.file("job-index", "group \"NameVariables\" { string job_name \"" + name +
                                      "\" string finalize_path \"" + home / "out" + "\" }");
         build();
         EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
-        EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+        EXPECT_EQ(finalize(), status) << logs();
     };
     finalize_as("Akte 12", 3);
     finalize_as("Akte 12/2024", 2);
@@ -660,6 +662,9 @@ TEST_F(finalize_job, only_what_earlier_jobs_of_the_same_name_have_made_is_delete
     EXPECT_TRUE(exists("out/Akte 12/Akte 12-0001.jpg") && exists("out/Akte 12/notes.txt"));
     EXPECT_EQ(read_text(corrected), "by a colleague");
     EXPECT_EQ(count("out/Akte 12/2024/Akte 12", ".jpg") + count("out/Akte 12/2024", ".jpg"), 2u);
+    finalize_as("Akte 12", 3, FINALIZE_STATUS_ERROR); // the corrected one is in the way
+    EXPECT_THAT(logs(), HasSubstr("somebody else has made or changed it"));
+    EXPECT_EQ(read_text(corrected), "by a colleague");
 
     finalize_as("/", 1); // never the folder of all
     EXPECT_EQ(count("out", ".jpg"), 0u);
@@ -695,6 +700,14 @@ TEST_F(finalize_job, what_another_job_has_made_is_never_written_over)
         EXPECT_THAT(logs(), HasSubstr("The job >Wills< has made the file"));
         EXPECT_EQ(read_text(in_the_way), "of Wills");
     }
+
+    const std::string secret = home.file("out/Deeds/secret", "");
+    std::filesystem::permissions(secret, std::filesystem::perms::none);
+    std::filesystem::permissions(home.path(), std::filesystem::perms(0755));
+    const uid_t me = geteuid();
+    ASSERT_TRUE(me != 0 || seteuid(65534) == 0);
+    EXPECT_EQ(finalize_maker_of(secret, another), MAKER_ANOTHER);
+    ASSERT_EQ(seteuid(me), 0);
 }
 
 TEST_F(finalize_job, a_deletion_asks_first)

@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
+using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -112,6 +113,22 @@ TEST(clv_global_vars, reach_another_installation_by_a_file)
     ASSERT_TRUE(vars);
     EXPECT_EQ(kvn_cfg_id_get_str(vars->root, "GlobalVars.global_company", ""), "Town Archive");
     EXPECT_EQ(kvn_cfg_id_get_int(vars->root, "GlobalVars.global_scan_station_number", 0), 12);
+}
+
+TEST(clv_global_vars, of_two_who_save_each_keeps_what_he_has_changed)
+{
+    const settings program;
+    KVN_ENV.file_global_vars = program.folder / "vars";
+    GtkWidget *const dialogs[] = {clv_global_vars_new(), clv_global_vars_new()};
+    for (GtkWidget *dialog : dialogs)
+        gtk_widget_show(dialog);
+    gtk_entry_set_text(GTK_ENTRY(entry_beside(dialogs[0], "Company")), "Town Archive");
+    gtk_entry_set_text(GTK_ENTRY(entry_beside(dialogs[1], "City")), "Mainz");
+    for (GtkWidget *dialog : dialogs) {
+        click(dialog, "Save");
+        gtk_widget_destroy(dialog);
+    }
+    EXPECT_THAT(read_text(KVN_ENV.file_global_vars), AllOf(HasSubstr("Town Archive"), HasSubstr("Mainz")));
 }
 
 TEST(clv_global_vars, cannot_be_saved_into_a_file_that_was_not_understood)
