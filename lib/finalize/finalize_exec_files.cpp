@@ -212,6 +212,7 @@ int run::close_list(const finalize_command &command)
             return 0;
         set_closed(false); // somebody was just writing a value
     }
+    errno = 0; // of the files that were asked
     return fail(FINALIZE_ERR_CHANGED, command,
                 "others have scanned into it or changed it: finalize it again");
 }

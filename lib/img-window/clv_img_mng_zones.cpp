@@ -145,10 +145,14 @@ void clv_img_mng::store_read(const page_zones &page)
     }
     read_position = found_at;
     tell_zones(page.zones, page.slot);
-    if (img_zones_take(*store, *names, found_at, page.slot, page.since, after_scan_results(page.zones)) != 0)
+    if (img_zones_take(*store, *names, found_at, page.slot, page.since, after_scan_results(page.zones),
+                       after_scan_failed(page.zones)) != 0)
         return (void)tell(lang_get_string("img_mng", "What was read from the page cannot be stored."),
                           CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
-    were_read.insert(page.slot);
+    if (img_zones_unread(*store, page.slot).since) // a zone failed: whoever finalizes the job tries it again
+        knows_unread = false;
+    else
+        were_read.insert(page.slot);
 }
 
 // The flags of pages that have been read go together, when nobody else changes the job.
@@ -179,7 +183,8 @@ void clv_img_mng::store_zones(int slot, const std::vector<after_scan_zone> &read
     if (is_gone(self) || store != job)
         return;
     if ((!values.empty() && img_page_set_results(*store, slot, values) != 0) ||
-        img_zones_store(*store, slot, img_zones_unread(*store, slot).since, values) != 0)
+        img_zones_store(*store, slot, img_zones_unread(*store, slot).since, values,
+                        after_scan_failed(read)) != 0)
         tell_error(lang_get_string("img_mng", "What was read from the page cannot be stored."));
     if (is_gone(self) || store != job)
         return;

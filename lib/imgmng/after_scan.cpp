@@ -174,3 +174,12 @@ std::vector<std::pair<std::string, std::string>> after_scan_results(const std::v
             results.emplace_back(zone.variable, zone.text);
     return results;
 }
+
+std::vector<std::string> after_scan_failed(const std::vector<after_scan_zone> &zones)
+{
+    std::vector<std::string> variables;
+    for (const after_scan_zone &zone : zones)
+        if (zone.failed)
+            variables.push_back(zone.variable);
+    return variables;
+}

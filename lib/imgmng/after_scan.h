@@ -35,3 +35,4 @@ std::vector<after_scan_zone> after_scan_read(const std::string &image,
 // What was found, for img_page_set_results.
 std::vector<std::pair<std::string, std::string>>
 after_scan_results(const std::vector<after_scan_zone> &zones);
+std::vector<std::string> after_scan_failed(const std::vector<after_scan_zone> &zones); // their variables

@@ -195,7 +195,8 @@ void img_zones_forget(const img_store &store, int slot)
 }
 
 int img_zones_store(const img_store &store, int slot, int since,
-                    const std::vector<std::pair<std::string, std::string>> &found)
+                    const std::vector<std::pair<std::string, std::string>> &found,
+                    const std::vector<std::string> &failed)
 {
     img_unread unread = img_zones_unread(store, slot);
     if (!unread.since || unread.since != since) // read already, or it has another picture now
@@ -215,9 +216,15 @@ int img_zones_store(const img_store &store, int slot, int since,
         if (std::ranges::find(unread.fields, field, [](const auto &each) { return each.first; }) ==
             unread.fields.end())
             unread.fields.emplace_back(field, "");
+    bool waits = false;
     for (const auto &[field, old] : unread.fields) {
         if (!written_in(own, field).empty())
             continue;
+        if (std::ranges::find(failed, field) != failed.end() &&
+            (own.find(LOCAL, field) || own.find(PERSISTENT, field))) {
+            waits = true;
+            continue;
+        }
         std::string read;
         for (const auto &[name, text] : found)
             if (name == field)
@@ -234,12 +241,14 @@ int img_zones_store(const img_store &store, int slot, int since,
     }
     if (!img_page_write(file, [&own] { return kvn_cfg_write(*own.cfg) == 0; }))
         return 1;
-    img_zones_forget(store, slot);
+    if (!waits)
+        img_zones_forget(store, slot);
     return 0;
 }
 
 int img_zones_take(const img_store &store, img_names &names, int position, int slot, int since,
-                   const std::vector<std::pair<std::string, std::string>> &found)
+                   const std::vector<std::pair<std::string, std::string>> &found,
+                   const std::vector<std::string> &failed)
 {
     if (!names.has_page_index()) {
         if (img_zones_unread(store, slot).since == since)
@@ -248,7 +257,7 @@ int img_zones_take(const img_store &store, img_names &names, int position, int s
     }
     if (!clv_exists(file_of(store, slot, PUT_CMD).c_str()))
         names.work_out(slot, position);
-    if (img_zones_store(store, slot, since, found) != 0)
+    if (img_zones_store(store, slot, since, found, failed) != 0)
         return 1;
     names.work_out(slot, position);
     // Behind an inserted page are older ones, which go on from its values.

@@ -27,13 +27,16 @@ std::vector<int> img_zones_waiting(const std::string &capture_directory);
 
 // What was found on that picture, of several values of a field the last one. What somebody has written there
 // meanwhile stays; a field without either goes on from the page before. So pages come here in their order. 0,
-// or 1 with the reason in the log: the page waits on.
+// or 1 with the reason in the log: the page waits on. So it does for `failed`, fields whose zones could not
+// be read, until somebody writes there.
 int img_zones_store(const img_store &store, int slot, int since,
-                    const std::vector<std::pair<std::string, std::string>> &found);
+                    const std::vector<std::pair<std::string, std::string>> &found,
+                    const std::vector<std::string> &failed = {});
 // The same, and what the job's naming script makes of it. A job without index values only forgets that the
 // page waited.
 int img_zones_take(const img_store &store, img_names &names, int position, int slot, int since,
-                   const std::vector<std::pair<std::string, std::string>> &found);
+                   const std::vector<std::pair<std::string, std::string>> &found,
+                   const std::vector<std::string> &failed = {});
 void img_zones_forget(const img_store &store, int slot); // the job has no such fields
 // Their flags go, of those that wait no more; `all`: no other page waits. False: not now.
 bool img_zones_clear(const std::shared_ptr<img_store> &store, const std::vector<int> &slots,

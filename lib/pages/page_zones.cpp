@@ -76,12 +76,13 @@ std::string page_zones_finish(const std::string &capture, const std::stop_token 
             return lang_get_string("img_mng", "Not all pages have been read.");
         for (int position = 0; const page_zones &page : read) {
             position = img_position_of(job, page.slot, position + 1);
-            const auto failed = std::ranges::find(page.zones, true, &after_scan_zone::failed);
-            if (failed != page.zones.end())
-                return finalize_at_page(position, failed->text);
             if (position && page.since &&
-                img_zones_take(job, names, position, page.slot, page.since, after_scan_results(page.zones)))
+                img_zones_take(job, names, position, page.slot, page.since, after_scan_results(page.zones),
+                               after_scan_failed(page.zones)))
                 return lang_get_string("img_mng", "What was read from the page cannot be stored.");
+            const auto failed = std::ranges::find(page.zones, true, &after_scan_zone::failed);
+            if (failed != page.zones.end() && img_zones_unread(job, page.slot).since)
+                return finalize_at_page(position, failed->text);
         }
     }
     file_list_nth(*job.list, file_list_used(*job.list)); // what goes on from the values that were read

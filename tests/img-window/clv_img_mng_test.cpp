@@ -806,11 +806,10 @@ protected:
 class slow_reader
 {
 public:
-    slow_reader()
+    explicit slow_reader(const std::string &end = "echo letter > \"$2.txt\"")
     {
         const std::string tool = folder_.file("tesseract", "#!/bin/sh\nwhile [ ! -e " + (folder_ / "go") +
-                                                               " ]; do sleep 0.01; done\n"
-                                                               "echo letter > \"$2.txt\"\n");
+                                                               " ]; do sleep 0.01; done\n" + end + "\n");
         std::filesystem::permissions(tool, std::filesystem::perms::owner_all);
         setenv("PATH", (folder_.path() + ':' + getenv("PATH")).c_str(), 1);
     }
@@ -996,6 +995,28 @@ TEST_F(indexed_pages, zones_that_were_not_read_are_read_without_a_window_too)
     EXPECT_THAT(img_zones_waiting(job), ElementsAre());
     EXPECT_TRUE(clv_img_mng_set_capture_path(manager, job.c_str()));
     EXPECT_THAT(values_of({7, 8, 13}), ElementsAre("", "letter", "letter"));
+}
+
+TEST_F(indexed_pages, a_text_that_cannot_be_read_is_awaited_until_somebody_types_it)
+{
+    const slow_reader reader("exit 1");
+    reader.go_on();
+    read_from_new_pages("ocr");
+    scan({"", ""});
+    EXPECT_TRUE(clv_img_mng_leave(manager));
+    const std::string job = folder / "job";
+    const auto finish = [&job] {
+        std::string error;
+        wait_for([&](const std::stop_token &stop) { error = page_zones_finish(job, stop, [](int) {}); });
+        return error;
+    };
+    EXPECT_THAT(img_zones_waiting(job), ElementsAre(8, 9));
+    EXPECT_THAT(finish(), testing::HasSubstr("tesseract"));
+    for (const int page : {8, 9})
+        EXPECT_EQ(img_page_set_results(*store(), page, {{"barcode_3", "typed"}}), 0);
+    EXPECT_EQ(finish(), "");
+    EXPECT_THAT(img_zones_waiting(job), ElementsAre());
+    EXPECT_THAT(values_of({7, 8, 9}), ElementsAre("", "typed", "typed"));
 }
 
 TEST_F(indexed_pages, a_page_that_was_deleted_before_it_was_read_is_read_once_it_is_back)
