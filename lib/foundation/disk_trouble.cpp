@@ -5,12 +5,23 @@
 #include "foundation/lang.h"
 #include "platform/file_lock.h"
 
-std::string disk_trouble(const std::string &folder)
+#include <filesystem>
+
+// The first folder on the way there that is missing: it names the disk, and not what lies deep in it.
+static std::string first_missing(std::filesystem::path folder)
+{
+    while (folder.has_relative_path() && !clv_is_dir(folder.parent_path().c_str()))
+        folder = folder.parent_path();
+    return folder;
+}
+
+std::string disk_trouble(std::string folder)
 {
     const char *text = nullptr;
-    if (!clv_is_dir(folder.c_str()))
+    if (!clv_is_dir(folder.c_str())) {
+        folder = first_missing(folder);
         text = lang_get_string_fmt("common", "The folder %s cannot be reached. Is its disk connected?");
-    else if (file_lock().take(folder + "/.locks") == file_lock::NO_LOCKS)
+    } else if (file_lock().take(folder + "/.locks") == file_lock::NO_LOCKS)
         text = lang_get_string_fmt("common",
                                    "The disk with the folder %s knows no file locks, and no jobs can be "
                                    "kept there. It has to be mounted with them.");

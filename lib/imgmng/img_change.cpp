@@ -98,6 +98,12 @@ void img_change::give_up()
         clv_unlink(file.c_str());
 }
 
+// Not the job's own folder: its disk may be away, and the empty mount point stays so.
+bool img_change::make_below(const std::string &folder) const
+{
+    return cre_dir(capture_.c_str(), folder.substr(capture_.size()).c_str()) == CRE_DIR_OK;
+}
+
 bool img_change::save(const std::vector<std::string> &places)
 {
     const size_t known = saved_.size();
@@ -108,7 +114,7 @@ bool img_change::save(const std::vector<std::string> &places)
         std::string kept = undo_ + place.substr(capture_.size());
         for (std::string folder = clv_split_path_file(kept).directory; written.insert(folder).second;)
             folder = clv_split_path_file(folder).directory;
-        cre_dir(nullptr, clv_split_path_file(kept).directory.c_str());
+        make_below(clv_split_path_file(kept).directory);
         if (exists(place)) {
             // A copy cut off half way must not be taken for the old file.
             clv_unlink(new_.c_str());
@@ -131,7 +137,8 @@ bool img_change::save(const std::vector<std::string> &places)
 bool img_change::make_folder_of(const std::string &place)
 {
     const std::string folder = clv_split_path_file(place).directory;
-    return exists(folder) || (img_mng_cre_dir_and_warn(folder, true) == 0 && sync_files({folder})) ||
+    return exists(folder) ||
+           (make_below(folder) && img_mng_cre_dir_and_warn(folder, true) == 0 && sync_files({folder})) ||
            failed("create", folder);
 }
 

@@ -48,6 +48,7 @@ public:
     static bool recover(const std::string &capture_directory, int number);
 
 private:
+    bool make_below(const std::string &folder) const;
     bool make_folder_of(const std::string &place);
     bool put(const std::string &file, const std::string &place, bool as_link);
 

@@ -13,6 +13,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
 #include "foundation/sprintf_date.h"
 #include "job/convert_job.h"
@@ -262,7 +263,11 @@ void clv_job_browser::read()
                 stop);
             show();
         },
-        [this] { clv_dialog_set_status_line(self, 0, ""); });
+        [this] {
+            clv_dialog_set_status_line(self, 0, "");
+            if (const std::string why = jobs.empty() ? disk_trouble(KVN_ENV.path_drx_jobs) : ""; !why.empty())
+                clv_dialog_set_hint(self, why.c_str()); // else all jobs seem to be lost
+        });
     look();
 }
 

@@ -7,6 +7,7 @@
 #include "config/kvn_env.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
@@ -94,8 +95,10 @@ std::string job_make_set_values(const job_files &files, const job_values &values
 std::string job_make_begin(job_files &files, const std::string &template_id)
 {
     const std::string source = clv_job_get_template_path(template_id);
-    if (!files.load(source))
-        return lang_get_string("job", "ERROR: Copy job template to job tmp dir!");
+    if (!files.load(source)) {
+        const std::string why = disk_trouble(KVN_ENV.home);
+        return why.empty() ? lang_get_string("job", "ERROR: Copy job template to job tmp dir!") : why;
+    }
     {
         const replace_unsynced working_copy;
         const auto job = kvn_cfg_new(files.file("job").c_str(), LOCK_MODE_NONE);

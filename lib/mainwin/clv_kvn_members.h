@@ -186,8 +186,9 @@ struct clv_kvn : status_teller {
     scan_request prepared;   // by scripts, for the next scan: its lists of settings
     // Of the scan that runs, for the status line. The engine's thread has them as long as it does.
     int sheet = 0, sheets = 0;
-    std::string place;                  // where its pages go; empty: to the end
-    std::atomic<gint64> refused_at = 0; // when another scan was asked for meanwhile
+    std::string place;                       // where its pages go; empty: to the end
+    std::shared_ptr<img_store> scanned_into; // while a scan runs
+    std::atomic<gint64> refused_at = 0;      // when another scan was asked for meanwhile
     bool is_rescan = false;
     int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // of the next scan, in place of the job's
     int finalize_flags = 0;                                      // of the next one

@@ -73,9 +73,11 @@ scan_order order_of(const scan_row &row, const script_signal_call &call)
 void clv_kvn::follow_engine()
 {
     scan_message_follow(*engine, [this](const scan_message &message) {
-        if (message.scan == scan_message::ENDS)
+        if (message.scan == scan_message::ENDS) {
             signal_hotkey_set_stop();
-        else
+            if (scan_to_job_trouble(*scanned_into, SCAN_TO_JOB_DONE) != SCAN_TO_JOB_DONE)
+                return; // tell_end knows why no file could be written
+        } else
             activity_wait([this] { return pause == 0; }, message.stop);
         const std::string text = message.flags & CLV_STATUS_WORK ? progress() : message.text;
         clv_status_put(status, text.c_str(), message.flags, message.stop);
@@ -196,6 +198,7 @@ int clv_kvn::scan(const scan_order &order)
         drx_scan_set_image_wait(*engine, next(image_delay, job->image_delay));
     }
     const auto names = clv_img_mng_get_names(img_mng);
+    scanned_into = store;
     scan_to_job_follow(*engine, {.store = store,
                                  .mode = where.mode,
                                  .slot = where.slot,
@@ -288,6 +291,7 @@ void clv_kvn::scan_ended(scan_to_job_end end)
     drx_scan_over(*engine); // the next one may start as soon as somebody sees that this one is over
     if (is_gone(self))
         return;
+    scanned_into = nullptr;
     set_pause(0);
     tell(nullptr, CLV_STATUS_ANIMATE_OFF);
     tell_ready();
@@ -314,10 +318,9 @@ void clv_kvn::show_activity()
 std::string clv_kvn::refusal_of_page() const
 {
     const std::string why = job ? disk_trouble(job->capture) : "";
-    return why.empty()
-               ? lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?")
-               : why + '\n' +
-                     lang_get_string("kvn", "The last sheet was not taken: scan it again after that.");
+    return scan_message_not_stored(
+        why.empty() ? lang_get_string("kvn", "The page cannot be stored in the job. Is the disk full?")
+                    : why);
 }
 
 void clv_kvn::tell_end(GtkWidget *where, scan_to_job_end end) const

@@ -19,6 +19,8 @@ scan_message failure(const drx_scan_engine &engine, bool is_warning)
     std::string text = status_get_str(unsigned(code)).text;
     if (code == DRX_ERR_STOP_PRESSED || code == DRX_API_ERR_INTERUPTED)
         return {text, CLV_STATUS_DISPLAY | CLV_STATUS_INFO, scan_message::ENDS};
+    if (code == DRX_API_ERR_FILE_OPEN || code == DRX_API_ERR_WRITE_FILE)
+        text = scan_message_not_stored(text);
     if ((is_warning || code == DRX_ERR_SCANNER) && !engine.status1.empty())
         text = drx_scan_build_status_text(engine, text.c_str());
     if (!is_warning)
@@ -45,6 +47,11 @@ int scan_message_follow(drx_scan_engine &engine, const std::function<void(const 
             return result;
     }
     return DRX_SCAN_OK;
+}
+
+std::string scan_message_not_stored(const std::string &why)
+{
+    return why + '\n' + lang_get_string("kvn", "The last sheet was not taken: scan it again after that.");
 }
 
 scan_message scan_message_refused(int result)

@@ -24,4 +24,7 @@ struct scan_message {
 // The three callbacks of the engine are then taken. DRX_SCAN_RUNNING: a run is active.
 int scan_message_follow(drx_scan_engine &engine, const std::function<void(const scan_message &)> &show);
 
+// A sheet that the scanner has let go could not be stored, and why: what to do.
+std::string scan_message_not_stored(const std::string &why);
+
 scan_message scan_message_refused(int result); // why no run started: a drx_scan_result other than 0

@@ -1,5 +1,6 @@
 #include "main_window.h"
 
+#include "config/activity.h"
 #include "config/user_talk.h"
 #include "dialog/clv_popup.h"
 #include "dialog/clv_status_line.h"
@@ -21,6 +22,8 @@
 #include "script/script_record.h"
 #include "view/clv_view.h"
 
+#include <thread>
+
 TEST_F(main_window, goes_on_after_a_paper_jam)
 {
     scanner.press("fault:paperjam+fault_at:scan+fault_after:2+fault_count:1");
@@ -35,6 +38,31 @@ TEST_F(main_window, goes_on_after_a_paper_jam)
     EXPECT_EQ(count(), 2);
     scan("signal-kvn-single-scan");
     EXPECT_EQ(count(), 3);
+}
+
+TEST_F(main_window, says_once_that_a_sheet_is_missing_when_the_disk_went_and_goes_on_when_it_is_back)
+{
+    const std::string disk = home / "capture", away = home / "away";
+    std::string told;
+    const user puts_it_back([&](GtkWidget *window) {
+        for (GtkWidget *const each : find_all(window, GTK_TYPE_LABEL))
+            told += gtk_label_get_text(GTK_LABEL(each)) + std::string("\n");
+        std::filesystem::rename(away, disk);
+        press(window, GDK_Return);
+    });
+    std::jthread takes_it([&, store = clv_img_mng_get_store(pages)] {
+        while (file_list_used(*store->list) < 2)
+            std::this_thread::yield();
+        std::filesystem::rename(disk, away);
+    });
+    EXPECT_EQ(send("signal-kvn-batch-scan"), 0);
+    ASSERT_TRUE(wait_until([&] { return !told.empty() && !(activities() & ACTIVE_SCAN); }));
+    EXPECT_THAT(told, testing::AllOf(testing::HasSubstr("The folder " + disk + " cannot be reached"),
+                                     testing::HasSubstr("scan it again")));
+    const int before = count();
+    EXPECT_GE(before, 1);
+    scan("signal-kvn-single-scan");
+    EXPECT_EQ(count(), before + 1);
 }
 
 // Whoever scans faster than pages are shown, as a hotkey does, loses none, and has them in their order.
