@@ -373,7 +373,7 @@ int send(const script_signal &signal, bool from_thread = false)
     running.pop_back();
     if (running.size() <= loop)
         loop = NO_LOOP;
-    if (!heard && !signal.is_frequent)
+    if (!heard && signal.origin & SIGNAL_FROM_OUTSIDE) // what the program only announces needs no listener
         LogPrint(LOG_TIME, "INFO: signal_send: signal >%s< not send: nobody listens\n", name.c_str());
     if (refused)
         result = 1;
