@@ -6,7 +6,9 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
+#include "foundation/lasting_folder.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 
@@ -142,6 +144,12 @@ std::string start_folder(const char *wanted)
 
 std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
 {
+    // The usual folder in its place may be the empty mount point, and hides what is saved there.
+    if (const std::string folder = clv_path_to_unix(wish.folder ? wish.folder : "");
+        is_away_with_lasting_folder(folder)) {
+        clv_status_msg(parent, icon_get("dlg_error"), disk_trouble(folder).c_str());
+        return {};
+    }
     const bool save = wish.action == GTK_FILE_CHOOSER_ACTION_SAVE;
     GtkWidget *dialog =
         gtk_file_chooser_dialog_new(wish.title ? wish.title : lang_get_string("common", "file selection box"),

@@ -164,6 +164,12 @@ static std::string lasting_folder; // empty: none
 
 void set_lasting_folder(const std::string &folder) { lasting_folder = folder; }
 
+bool is_away_with_lasting_folder(const std::string &path)
+{
+    return !lasting_folder.empty() && path.starts_with(lasting_folder + "/") &&
+           !clv_is_dir(lasting_folder.c_str());
+}
+
 int cre_dir(const char *base, const char *path)
 {
     if (!path || !*path)
@@ -176,8 +182,7 @@ int cre_dir(const char *base, const char *path)
     }
     if (clv_is_dir(whole.c_str()))
         return CRE_DIR_OK;
-    if (!lasting_folder.empty() && whole.starts_with(lasting_folder + "/") &&
-        !clv_is_dir(lasting_folder.c_str())) {
+    if (is_away_with_lasting_folder(whole)) {
         LogPrint(LOG_TIME, "cre_dir: ERROR >%s< is away\n", lasting_folder.c_str());
         errno = ENOENT;
         return CRE_DIR_FAILED;

@@ -25,6 +25,38 @@ constexpr int LEAST_PAGE = 350; // with the buttons of its side boxes
 // page's name needs beside it.
 constexpr int WIDTH_OF_BAR = 375, LEAST_BAR = 60, LEAST_NAME = 215;
 
+// The row above a page, which small pages share with their name.
+struct page_header {
+    explicit page_header(GtkWidget *) {}
+    GtkWidget *bar = nullptr, *name = nullptr;
+};
+
+// The bar's last buttons go into its menu before the name beside it is cut. Neither keeps a window wide. Each
+// gets its place once: a tool bar whose menu comes and goes within one layout asks for the next one, for
+// ever.
+void share_header(GtkWidget *header, GtkAllocation *place)
+{
+    const auto [bar, name] = members<page_header>(header);
+    if (!name || !gtk_widget_get_visible(bar)) {
+        GTK_WIDGET_CLASS(g_type_class_peek(GTK_TYPE_HBOX))->size_allocate(header, place);
+        return;
+    }
+    gtk_widget_set_allocation(header, place);
+    GtkAllocation left = *place, right = *place;
+    left.width = std::clamp(left.width - LEAST_NAME, LEAST_BAR, WIDTH_OF_BAR);
+    right.x += left.width;
+    right.width = std::max(right.width - left.width, 1);
+    gtk_widget_size_allocate(bar, &left);
+    gtk_widget_size_allocate(name, &right);
+}
+
+GtkWidget *page_header_new()
+{
+    static const GType type = widget_class<page_header>(
+        "ClvPageHeader", GTK_TYPE_HBOX, [](GtkWidgetClass *klass) { klass->size_allocate = share_header; });
+    return widget_new(type);
+}
+
 struct clv_img_view {
     explicit clv_img_view(GtkWidget *its_self);
     void build_view();
@@ -37,12 +69,11 @@ struct clv_img_view {
     void load_workspace();
 
     void show_header();
-    void share_header();
     int tab() const { return gtk_notebook_get_current_page(GTK_NOTEBOOK(tabs)); }
 
     GtkWidget *const self;
     GtkWidget *const frame = gtk_event_box_new(); // its colour tells the active page
-    GtkWidget *const header = gtk_hbox_new(FALSE, 0), *const words = gtk_hbox_new(FALSE, 0),
+    GtkWidget *const header = page_header_new(), *const words = gtk_hbox_new(FALSE, 0),
                      *const bar = gtk_hbox_new(FALSE, 0); // of the viewer
     GtkWidget *const row = clv_var_row_new(LEAST_PAGE), *const tabs = gtk_notebook_new();
     GtkWidget *const view = clv_view_new(nullptr, SELECT_MAGNIFIER), *const info = clv_img_info_new(),
@@ -170,10 +201,8 @@ void clv_img_view::show_header()
         gtk_box_set_child_packing(GTK_BOX(header), bar, FALSE, TRUE, 0, GTK_PACK_START);
         gtk_widget_set_size_request(bar, LEAST_BAR, -1);
         clv_img_status_set_narrow(footer, true);
-        g_signal_connect_after(
-            header, "size-allocate",
-            G_CALLBACK(+[](GtkWidget *, GtkAllocation *, clv_img_view *page) { page->share_header(); }),
-            this);
+        members<page_header>(header).bar = bar;
+        members<page_header>(header).name = footer;
     }
     gtk_widget_set_visible(bar, tab() == TAB_VIEWER || !is_low);
     gtk_widget_set_visible(words, tab() != TAB_VIEWER || (rows == 1 && columns <= 3));
@@ -183,21 +212,6 @@ void clv_img_view::show_header()
     for (GList *word = all; word; word = word->next, ++at)
         gtk_widget_set_name(gtk_bin_get_child(GTK_BIN(word->data)),
                             at == tab() ? "page-tab-chosen" : "page-tab");
-}
-
-// The bar's last buttons go into its menu before the name beside it is cut. Neither keeps a window wide.
-void clv_img_view::share_header()
-{
-    if (!gtk_widget_get_visible(bar))
-        return;
-    GtkAllocation left, right;
-    gtk_widget_get_allocation(header, &left);
-    right = left;
-    left.width = std::clamp(left.width - LEAST_NAME, LEAST_BAR, WIDTH_OF_BAR);
-    right.x += left.width;
-    right.width -= left.width;
-    gtk_widget_size_allocate(bar, &left);
-    gtk_widget_size_allocate(footer, &right);
 }
 
 // The info file is read when somebody looks at it.

@@ -148,15 +148,19 @@ bool store_scanner(const wanted &chosen, const std::string &mac)
     return kvn_scanner_cfg_write_file(scanner, nullptr) == SCANNER_CFG_OK;
 }
 
-// What the main program starts with.
-bool store_properties(const wanted &chosen)
+// What the main program starts with. The scanner and the folders chosen there stay for whoever may not change
+// them.
+bool store_properties(const clv_setup &self, const wanted &chosen)
 {
     const auto cfg = kvn_cfg_new(gen_path({KVN_ENV.path_user_cfg, "kvn.kvn-cfg"}).c_str(), LOCK_MODE_WRITE);
     if (!cfg || cfg->read_error)
         return false;
-    kvn_cfg_id_set_str(cfg->root, "KvnProperties.ScannerId", NO_SCANNER);
-    kvn_cfg_id_set_str(cfg->root, "KvnProperties.CapturePath", chosen.capture_path.c_str());
-    kvn_cfg_id_set_str(cfg->root, "KvnProperties.FinalizePath", chosen.finalize_path.c_str());
+    if (self.may(SCANNER))
+        kvn_cfg_id_set_str(cfg->root, "KvnProperties.ScannerId", NO_SCANNER);
+    if (self.may(FOLDERS)) {
+        kvn_cfg_id_set_str(cfg->root, "KvnProperties.CapturePath", chosen.capture_path.c_str());
+        kvn_cfg_id_set_str(cfg->root, "KvnProperties.FinalizePath", chosen.finalize_path.c_str());
+    }
     return kvn_cfg_write(*cfg) == 0;
 }
 
@@ -182,10 +186,10 @@ void save(GtkWidget *dialog)
     if (!store_variables(chosen))
         fail(lang_get_string("setup", "ERROR: write environment file"), KVN_ENV.path_user_cfg);
     clv_dialog_set_changed(dialog, false); // Escape has nothing to discard from now on
-    if (!store_scanner(chosen, ask_for_mac(dialog, chosen)))
+    if (self_of(dialog).may(SCANNER) && !store_scanner(chosen, ask_for_mac(dialog, chosen)))
         fail(lang_get_string("scanner-edit", "ERROR: open scanner definition file"),
              KVN_ENV.path_cfg_scanner);
-    if (!store_properties(chosen))
+    if (!store_properties(self_of(dialog), chosen))
         fail(lang_get_string("setup", "ERROR: open kvn cfg"), KVN_ENV.path_user_cfg);
     if (self_of(dialog).cancel && language != kvn_env_get("LANGUAGE_FILE"))
         clv_status_msg(dialog, icon_get("dlg_info"), lang_get_string("setup", "Please restart Korvane"));

@@ -1,6 +1,8 @@
 #include "dialog/file_sel.h"
 
+#include "dialog/clv_ask.h"
 #include "dialog/entry_file_char.h"
+#include "foundation/lasting_folder.h"
 #include "temp_folder.h"
 #include "user.h"
 
@@ -55,6 +57,21 @@ TEST(file_sel, a_saved_file_has_its_ending_once)
         EXPECT_EQ(file_sel_write(nullptr, "Save", folder.path().c_str(), nullptr, {}, extension),
                   folder / saved);
     }
+}
+
+TEST(file_sel, saves_nowhere_else_while_the_disk_of_its_folder_is_away)
+{
+    const temp_folder disk;
+    set_lasting_folder(disk / "home");
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_widget_show(window);
+    bool told = false;
+    const user reads([&](GtkWidget *message) {
+        told = clv_status_is_msg(message);
+        press(message, GDK_KEY_Return);
+    });
+    EXPECT_EQ(file_sel_write(window, "Save", (disk / "home/templates").c_str(), "a"), "");
+    EXPECT_TRUE(told);
 }
 
 TEST(entry_file_char_event, takes_what_every_file_system_takes)

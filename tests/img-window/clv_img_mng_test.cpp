@@ -162,6 +162,14 @@ TEST_F(image_manager, leafs_in_blocks)
     EXPECT_EQ(views().size(), 15u);
 }
 
+TEST_F(image_manager, its_pages_come_to_rest_at_any_width)
+{
+    for (const int width : {800, 1280, 1920}) { // their bars need a menu, some do, and none
+        gtk_window_resize(GTK_WINDOW(window), width, 700);
+        EXPECT_TRUE(wait_until([&] { return window->allocation.width == width && !gtk_events_pending(); }));
+    }
+}
+
 TEST_F(image_manager, goes_to_a_page_by_its_number)
 {
     const user types([](GtkWidget *question) {

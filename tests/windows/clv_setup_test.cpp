@@ -5,6 +5,7 @@
 #include "dialog/user.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "scanner_sim.h"
+#include "users/modes.h"
 
 #include <gtest/gtest.h>
 
@@ -17,6 +18,9 @@ struct new_installation : settings {
     {
         KVN_ENV.path_user_cfg = folder / "user";
         KVN_ENV.path_cfg_scanner = folder / "scanner";
+        KVN_ENV.file_dst_modes_list =
+            folder.file("modes-list", "version=1 group UserMode { group Scanner { uint mask 3 } group "
+                                      "Directorys { uint mask 3 } }");
         kvn_env_set(SYM_PATH, "LANGUAGE_FILE", "english");
         kvn_env_set(SYM_PATH, "DEFAULT_IMAGE_PATH", "/home/scan/capture");
         kvn_env_volatile_set(SYM_STRING, "DEFAULT_WORKSTATION_ID", "station-7");
@@ -84,4 +88,22 @@ TEST(clv_setup, keeps_a_language_that_is_a_single_file)
         dialog_setup();
         EXPECT_EQ(kvn_env_get("LANGUAGE_FILE"), "german");
     }
+}
+
+TEST(clv_setup, changes_neither_scanner_nor_folders_for_whoever_may_not)
+{
+    const new_installation program;
+    modes_set_mode(MODE_OPERATOR);
+    modes_set_enable_modes(true);
+    std::filesystem::create_directory(program.folder / "user");
+    program.folder.file("user/kvn.kvn-cfg", "version=1 group KvnProperties { string ScannerId \"hall\" "
+                                            "string CapturePath \"/pages\" }"); // chosen in the main program
+    GtkWidget *dialog = clv_setup_new(false);
+    const user saves([](GtkWidget *window) { press(window, GDK_KEY_Return); });
+    EXPECT_EQ(clv_dialog_run(dialog), 0);
+    gtk_widget_destroy(dialog);
+    const auto properties = kvn_cfg_read((program.folder / "user/kvn.kvn-cfg").c_str());
+    ASSERT_TRUE(properties);
+    EXPECT_EQ(kvn_cfg_id_get_str(properties->root, "KvnProperties.ScannerId", ""), "hall");
+    EXPECT_EQ(kvn_cfg_id_get_str(properties->root, "KvnProperties.CapturePath", ""), "/pages");
 }
