@@ -2,6 +2,7 @@
 #include "../imgmng/job_folder.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_job_dir.h"
+#include "dialog/clv_ask.h"
 #include "dialog/clv_status.h"
 #include "embedded/lua_kvn_thread.h"
 #include "hotkeys/signal_hotkey_run.h"
@@ -155,18 +156,27 @@ TEST_F(page_functions, turn_cut_import_and_duplicate)
                   "say(_ImgMngSetWindowCount(3, 2), _ImgMngSetDisplayPreview(), _ImgMngSetDisplayImage())"),
               "0 1 4 0 3 0 0 0 0 4 0 6 0 0 0 5 0 0 0 ");
     EXPECT_FALSE(std::filesystem::exists(picture)) << "it was moved";
-    // The window may see that the file is missing, too.
-    std::vector<std::unique_ptr<user>> readers;
-    const std::function<void(GtkWidget *)> read = [&](GtkWidget *message) {
-        readers.push_back(std::make_unique<user>(read));
-        press(message, GDK_KEY_Escape);
-    };
-    readers.push_back(std::make_unique<user>(read));
-    EXPECT_EQ(run("say(_MaskClear(), _MaskRectangle('part', 0, 1, 3, 4)) local f = _ImgMngGetImageFile() os.remove(f)\n"
+    // The window may see that the file is missing, too, even while the user is being told.
+    const guint reader = g_timeout_add(
+        10,
+        [](gpointer) -> gboolean {
+            g_autoptr(GList) windows = gtk_window_list_toplevels();
+            for (GList *each = windows; each; each = each->next)
+                if (gtk_widget_get_mapped(GTK_WIDGET(each->data)) &&
+                    clv_status_is_msg(GTK_WIDGET(each->data))) {
+                    press(GTK_WIDGET(each->data), GDK_KEY_Escape);
+                    break;
+                }
+            return TRUE;
+        },
+        nullptr);
+    EXPECT_EQ(run("say(_MaskClear(), _MaskRectangle('part', 0, 1, 3, 4)) local f = _ImgMngGetImageFile() "
+                  "os.remove(f)\n"
                   "say(_VrConfirm()) os.remove((f:gsub('/images/', '/previews/')))\n"
                   "say(_ImgMngDuplicateImage(), _ImgMngIfImageAvail())"),
               "0 0 5 1 5 ")
         << "nothing was made";
+    g_source_remove(reader);
 }
 
 // Whoever is told 0 deletes the files.
