@@ -201,6 +201,13 @@ int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target)
     return DRX_SCAN_OK;
 }
 
+bool scan_to_job_is_of_sheet(const img_store &store, int slot)
+{
+    const int sheet = sheet_of(store, slot);
+    return sheet && (sheet_of(store, file_list_prev(*store.list, slot)) == sheet ||
+                     sheet_of(store, file_list_next(*store.list, slot)) == sheet);
+}
+
 size_t scan_to_job_put(const std::shared_ptr<img_store> &store, img_place place,
                        std::span<const scanned_page> pages, const std::function<void(size_t)> &stored)
 {

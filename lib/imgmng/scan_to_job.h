@@ -46,3 +46,6 @@ int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target);
 using scanned_page = std::vector<img_put>; // all its files
 size_t scan_to_job_put(const std::shared_ptr<img_store> &store, img_place place,
                        std::span<const scanned_page> pages, const std::function<void(size_t)> &stored = {});
+
+// The page came with others of its sheet, which a scan of both sides replaces, too.
+bool scan_to_job_is_of_sheet(const img_store &store, int slot);

@@ -254,9 +254,12 @@ std::string clv_kvn::next_place() const
     const int position = img_position_of(*store, next.slot, clv_img_mng_get_image_pos(img_mng));
     if (!position)
         return lang_get_string("scan_status", "The next scan goes to the end");
+    const bool is_of_sheet = scan_to_job_is_of_sheet(*store, next.slot);
     const char *const text =
-        next.mode == PUT_REPLACE ? lang_get_string_fmt("scan_status", "The next scan replaces page %d")
-        : next.before            ? lang_get_string_fmt("scan_status", "The next scan goes before page %d")
+        next.mode == PUT_REPLACE && is_of_sheet
+            ? lang_get_string_fmt("scan_status", "The next scan replaces page %d, in duplex its whole sheet")
+        : next.mode == PUT_REPLACE ? lang_get_string_fmt("scan_status", "The next scan replaces page %d")
+        : next.before              ? lang_get_string_fmt("scan_status", "The next scan goes before page %d")
         : next.asks ? lang_get_string_fmt("scan_status", "The next scan goes beside page %d") // it will ask
                     : lang_get_string_fmt("scan_status", "The next scan goes behind page %d");
     return clv_strdup_printf(text, position);

@@ -172,6 +172,11 @@ TEST_F(main_window, says_which_page_the_next_scan_replaces)
     EXPECT_EQ(says(), "Ready  ·  The next scan goes behind page 3");
     send("signal-img-mng-toggle-insert-mode");
     EXPECT_EQ(says(), "Ready");
+    send("signal-script-settings-set", "duplex:on");
+    scan("signal-kvn-single-scan");
+    send("signal-img-mng-toggle-replace-mode");
+    const std::string now = std::to_string(clv_img_mng_get_image_pos(pages));
+    EXPECT_EQ(says(), "Ready  ·  The next scan replaces page " + now + ", in duplex its whole sheet");
 }
 
 // With Replace on, whoever brings them: scans, imports, scripts.
