@@ -154,7 +154,7 @@ int drx_scan_call(drx_scan_engine &engine, drx_scan_callback_type type, const dr
     } catch (const std::exception &fault) {
         LogPrint(LOG_TIME, "drx_scan: ERROR in a callback: %s\n", fault.what());
     }
-    if (name && answer) // which ends the run
+    if (name)
         LogPrint(LOG_TIME, "drx_scan: exit(%d) %s\n", answer, name);
     return answer;
 }
