@@ -149,6 +149,7 @@ clv_finalize::clv_finalize(GtkWidget *widget)
         .changed = [this] { show_rows(); },
         .message = [this](const char *message,
                           bool is_error) { say(message, is_error ? CLV_STATUS_ERROR : CLV_STATUS_INFO); },
+        .settled = [this] { clear_status(); },
         .failed = [this] { present(); },
         .power_changed = show_power,
     });
@@ -355,7 +356,9 @@ void clv_finalize::update_actions()
 {
     const finalize_row *row = queue ? queue->find(selected()) : nullptr;
     const bool is_empty = !queue || queue->rows().empty();
-    const unsigned possible = is_empty ? 0 : finalize_get_actions(row ? row->status : FINALIZE_STATUS_NONE);
+    unsigned possible = is_empty ? 0 : finalize_get_actions(row ? row->status : FINALIZE_STATUS_NONE);
+    if (queue && !queue->works())
+        possible &= ACTION_SHOW_LOG | ACTION_SAVE_LOG | ACTION_OPEN;
     for (auto &[bit, action] : actions)
         gtk_action_set_sensitive(action, (possible & bit) != 0);
 }
