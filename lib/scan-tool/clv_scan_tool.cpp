@@ -405,11 +405,7 @@ void clv_scan_tool::show_activity()
     else if (why)
         tell(why, CLV_STATUS_READY);
     else if (const auto pages = std::exchange(taken, {}))
-        tell((lang_get_string("scan_status", "Ready") +
-              ("  ·  " +
-               clv_strdup_printf(lang_get_string_fmt("scantool", "New pages in the job: %zu"), *pages)))
-                 .c_str(),
-             CLV_STATUS_READY);
+        tell(clv_status_ready_text(*pages).c_str(), CLV_STATUS_READY);
     else
         tell_ready();
 }
