@@ -25,6 +25,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <ranges>
 #include <utility>
 
 namespace
@@ -294,8 +295,15 @@ void clv_finalize::started()
     gdk_window_raise(gtk_widget_get_window(top));
 }
 
+// Who comes to see what is wrong with a job of his finds it at once.
 void clv_finalize::present()
 {
+    if (queue && selected().empty())
+        for (const finalize_row &row : queue->rows() | std::views::reverse)
+            if (row.status == FINALIZE_STATUS_ERROR) {
+                ended(row.job_id);
+                break;
+            }
     // A job may fail while the window is being destroyed.
     if (GtkWidget *top = gtk_widget_get_toplevel(self); queue && GTK_IS_WINDOW(top))
         gtk_window_present(GTK_WINDOW(top));
