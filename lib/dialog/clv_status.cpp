@@ -1,5 +1,6 @@
 #include "dialog/clv_status.h"
 
+#include "config/activity.h"
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "config/user_talk.h"

@@ -10,6 +10,7 @@
 #include "image/img_type.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
+#include "job/page_index.h"
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"

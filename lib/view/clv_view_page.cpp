@@ -1,3 +1,4 @@
+#include "config/activity.h"
 #include "config/global_prop.h"
 #include "dialog/wait_for.h"
 #include "foundation/clv_str.h"

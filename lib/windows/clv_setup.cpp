@@ -1,6 +1,7 @@
 #include "windows/clv_setup.h"
 
 #include "config/global_prop.h"
+#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"

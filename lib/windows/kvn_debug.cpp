@@ -19,6 +19,7 @@
 #include "hotkeys/hotkey_misc.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "naming/clv_index_print.h"
+#include "parameters/drx_par.h"
 #include "parameters/drx_script.h"
 #include "platform/process.h"
 #include "platform/replace_file.h"

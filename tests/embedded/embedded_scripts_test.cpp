@@ -1,3 +1,4 @@
+#include "config/activity.h"
 #include "embedded/embedded_scripts.h"
 
 #include "config/global_prop.h"

@@ -1,3 +1,4 @@
+#include "config/activity.h"
 #include "embedded/lua_kvn_thread.h"
 
 #include "config/global_prop.h"

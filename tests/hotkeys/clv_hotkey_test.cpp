@@ -1,3 +1,4 @@
+#include "config/activity.h"
 #include "hotkeys/clv_hotkey.h"
 
 #include "config/global_prop.h"

@@ -1,3 +1,4 @@
+#include "config/activity.h"
 #include "hotkeys/hotkey_generate.h"
 
 #include "config/global_prop.h"

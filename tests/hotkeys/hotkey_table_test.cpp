@@ -1,3 +1,4 @@
+#include "config/activity.h"
 #include "hotkeys/hotkey_table.h"
 
 #include "config/global_prop.h"

@@ -1,3 +1,4 @@
+#include "config/activity.h"
 #include "hotkeys/signal_hotkey_run.h"
 
 #include "config/global_prop.h"

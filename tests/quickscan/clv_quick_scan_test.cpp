@@ -1,5 +1,7 @@
 #include "../dialog/user.h"
+#include "config/activity.h"
 #include "config/global_prop.h"
+#include "config/kvn_cfg.h"
 #include "control-bars/clv_ctrl.h"
 #include "foundation/clv_str.h"
 #include "hotkeys/hotkey_file.h"

@@ -1,3 +1,4 @@
+#include "config/activity.h"
 #include "scanner/clv_events.h"
 
 #include "config/global_prop.h"

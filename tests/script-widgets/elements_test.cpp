@@ -1,4 +1,5 @@
 #include "config/global_prop.h"
+#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/user.h"
 #include "every_element.h"

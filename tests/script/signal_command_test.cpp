@@ -1,3 +1,4 @@
+#include "config/kvn_cfg.h"
 #include "script/signal_command.h"
 
 #include "../dialog/user.h"
