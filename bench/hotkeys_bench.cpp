@@ -1,5 +1,4 @@
 #include "config/activity.h"
-#include "config/global_prop.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/log.h"
 #include "hotkeys/hotkey_db.h"

@@ -6,7 +6,6 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
-#include "foundation/log.h"
 #include "image/img_type.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"

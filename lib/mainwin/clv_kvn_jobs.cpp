@@ -5,7 +5,6 @@
 #include "finalize/clv_finalize_job.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"
-#include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "job/job_store.h"
 #include "jobs/clv_job.h"

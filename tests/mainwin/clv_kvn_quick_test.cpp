@@ -1,5 +1,4 @@
 #include "config/activity.h"
-#include "config/global_prop.h"
 #include "main_window.h"
 #include "parameters/drx_par_entry.h"
 #include "parameters/drx_par_update.h"

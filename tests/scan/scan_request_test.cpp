@@ -1,4 +1,3 @@
-#include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "config/kvn_sym.h"
 #include "config/model_cfg.h"

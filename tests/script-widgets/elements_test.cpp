@@ -4,7 +4,6 @@
 #include "dialog/user.h"
 #include "every_element.h"
 #include "layout.h"
-#include "script/script_module.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
