@@ -244,7 +244,7 @@ int run::call(finalize_command &command)
         else
             journal_.changed_around(output, began);
     if (had_old)
-        forget(call.outputs, command.at);
+        has_replaced(call.outputs, command.at);
     if (!in_place)
         return 0;
     journal_.done(command.at);
@@ -276,8 +276,11 @@ int run::keep(const std::vector<std::string> &outputs, int at)
         return error;
     put_back(outputs, at, true);
     for (const std::string &output : outputs)
-        if (clv_exists(output.c_str()) && clv_copy_file(output.c_str(), kept_name(output, at).c_str()) != 0)
-            return FINALIZE_ERR_COPY;
+        if (const std::string kept = kept_name(output, at); clv_exists(output.c_str())) {
+            if (clv_copy_file(output.c_str(), kept.c_str()) != 0)
+                return FINALIZE_ERR_COPY;
+            finalize_note_aside(command_file_.c_str(), output, kept);
+        }
     return 0;
 }
 
@@ -287,10 +290,21 @@ bool run::set_aside(const std::vector<std::string> &outputs, int at) const
     bool had_one = false;
     for (const std::string &output : outputs) {
         const std::string kept = kept_name(output, at);
-        had_one |= clv_exists(kept.c_str()) || (clv_exists(output.c_str()) && is_shared(output) &&
-                                                rename(output.c_str(), kept.c_str()) == 0);
+        if (!clv_exists(kept.c_str())) {
+            if (!clv_exists(output.c_str()) || !is_shared(output))
+                continue;
+            finalize_note_aside(command_file_.c_str(), output, kept);
+            rename(output.c_str(), kept.c_str());
+        }
+        had_one = true;
     }
     return had_one;
+}
+
+void run::has_replaced(const std::vector<std::string> &outputs, int at)
+{
+    for (const std::string &output : outputs)
+        journal_.replaced(kept_name(output, at));
 }
 
 void run::put_back(const std::vector<std::string> &outputs, int at, bool is_last)
