@@ -425,7 +425,7 @@ int run::exec(finalize_command &command)
     journal_.changed_around(command.target, journal_.group_began());
     errno = 0;
     if (script_->error)
-        return fail(FINALIZE_ERR_FUNCTION, command, command.texts[0]);
+        return fail(FINALIZE_ERR_FUNCTION, command, full_disk_of({}, {command.target}) + command.texts[0]);
     return clv_exists(command.target.c_str()) ? log_done("exec", command.target)
                                               : fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
 }

@@ -8,6 +8,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/disk_trouble.h"
 #include "naming/name_image_info.h"
 #include "naming/name_path.h"
 #include "naming/name_sym_cfg.h"
@@ -176,12 +177,24 @@ int run::read(clv_lex &lex, finalize_command &command, const command_row *&row)
     return 0;
 }
 
+// That of errno. The system's own words do not say which disk is full.
+std::string run::reason_text(const std::string &written) const
+{
+    if (errno != ENOSPC)
+        return strerror(errno);
+    const std::string directory = written.empty() ? head_.image_path : clv_split_path_file(written).directory;
+    for (const std::string &folder : {directory, job_.capture_path})
+        if (std::string full = disk_full(folder); !full.empty())
+            return full;
+    return disk_full(directory, INT64_MAX);
+}
+
 // errno, when it is not 0, tells the reason.
 int run::fail(int error, const finalize_command &command, const std::string &what)
 {
     std::string text = what;
     if (errno)
-        text.append(": ").append(strerror(errno));
+        text += ": " + reason_text(command.target);
     for (const std::string &path : {command.source, command.target})
         if (!path.empty())
             text += " >" + path + '<';
@@ -279,7 +292,7 @@ int run::perform()
     const int unsettled = journal_.settle();
     if (unsettled && (!error || error == unsettled)) {
         const std::string what =
-            std::string("the results could not be written: ") + strerror(errno) + journal_.failed_copy();
+            "the results could not be written: " + reason_text("") + journal_.failed_copy();
         clv_log_print(log_, "ERROR(%d): %s\n", unsettled, what.c_str());
         page_.reason = what;
     }

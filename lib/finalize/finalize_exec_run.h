@@ -81,6 +81,7 @@ private:
     int open(clv_lex &lex, finalize_head &head);
     int read(clv_lex &lex, finalize_command &command, const command_row *&row);
     std::string path_of(place where, const finalize_command &command);
+    std::string reason_text(const std::string &written) const;
     int fail(int error, const finalize_command &command, const std::string &what);
 
     // ---- going on where an earlier run was ----
@@ -209,6 +210,8 @@ private:
     void log_parameters(const finalize_call &call);
     int run_program(const finalize_call &call, std::string &why);
     int check_outputs(const finalize_call &call);
+    std::string full_disk_of(const std::vector<std::string> &arguments,
+                             const std::vector<std::string> &outputs) const;
     void remove_outputs(const finalize_call &call);
     int collect_error(int error, const std::string &text); // 0: the job goes on
     void copy_to_log(const std::string &file, const char *title);

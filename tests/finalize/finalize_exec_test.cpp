@@ -556,6 +556,18 @@ TEST_F(finalize_exec_test, a_document_goes_only_when_the_new_one_is_there)
     }
 }
 
+// Whatever the program says: most say nothing of it.
+TEST_F(finalize_exec_test, a_full_disk_is_named_when_a_program_fails)
+{
+    std::filesystem::resize_file(folder.file("in", ""), 1LL << 43); // more than any disk has room for
+    commands("callext dstfile=\"@/o/x\" prg=\"@/fail.sh\" parh=\"@/in\"; eof");
+    script("fail.sh", "echo Error during processing.; exit 1\n");
+    std::string why;
+    EXPECT_EQ(run({.explain = [&why](const std::string &reason) { why = reason; }}), FINALIZE_ERR_EXECUTE);
+    EXPECT_THAT(why, HasSubstr("The disk with the folder " + folder / "o" + " is full"));
+    EXPECT_THAT(why, HasSubstr("Error during processing."));
+}
+
 TEST_F(finalize_exec_test, jobs_that_copy_to_one_name_at_once_do_not_mix)
 {
     finalize_journal first(folder / "c/finalize.job"), second(folder / "t/finalize.job");
