@@ -16,6 +16,7 @@
 #include "remote/kvn_remote_ctrl.h"
 #include "scanner/drx_encode.h"
 #include "script/script_module.h"
+#include "script/script_state.h"
 #include "settings/clv_drx_connect.h"
 #include "settings/clv_settings.h"
 #include "settings/drx_get_par.h"

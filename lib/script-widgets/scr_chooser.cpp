@@ -11,6 +11,7 @@
 #include "script/script_module.h"
 #include "script/script_record.h"
 #include "script/signal_command.h"
+#include "script/signal_properties.h"
 #include "settings/par_binding.h"
 #include "users/modes.h"
 #include "view/clv_user_format.h"

@@ -17,6 +17,7 @@
 #include "script/script_record.h"
 #include "script/signal_command.h"
 #include "script/signal_program.h"
+#include "script/signal_properties.h"
 #include "users/modes.h"
 
 #include <algorithm>

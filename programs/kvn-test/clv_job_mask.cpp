@@ -1,4 +1,5 @@
 #include "clv_job_mask.h"
+#include "script/signal_properties.h"
 
 #include "config/kvn_env.h"
 #include "foundation/log.h"

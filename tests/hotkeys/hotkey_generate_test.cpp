@@ -1,5 +1,6 @@
 #include "config/activity.h"
 #include "hotkeys/hotkey_generate.h"
+#include "script/script_state.h"
 
 #include "hotkeys/hotkey_dispatch.h"
 #include "script/clv_script.h"

@@ -1,3 +1,4 @@
+#include "config/kvn_cfg.h"
 #include "jobs/clv_job.h"
 
 #include "config/kvn_cfg_job_dir.h"

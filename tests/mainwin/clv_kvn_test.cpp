@@ -1,4 +1,5 @@
 #include "main_window.h"
+#include "script/script_state.h"
 
 #include "config/activity.h"
 #include "config/user_talk.h"

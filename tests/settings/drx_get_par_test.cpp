@@ -1,3 +1,4 @@
+#include "script/signal_properties.h"
 #include "settings/drx_get_par.h"
 
 #include "dialog/settings.h"

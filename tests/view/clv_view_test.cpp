@@ -1,3 +1,4 @@
+#include "script/script_state.h"
 #include "view/clv_view.h"
 
 #include "dialog/settings.h"
