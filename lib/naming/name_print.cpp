@@ -191,7 +191,7 @@ private:
         constexpr size_t ENDING = 4; // ".jpg" follows, unless the format has it
         const bool is_whole = folder_ > 0 || format_.starts_with('/');
         // Of a value such as "Akte/": the ending behind it would be the whole name, and the file hidden.
-        while (out_.size() > std::max<size_t>(folder_, 1) && out_.ends_with('/') && !format_.ends_with('/'))
+        while (values_.back().begin < out_.size() && out_.ends_with('/'))
             out_.pop_back();
         const size_t point = format_.rfind('.');
         const bool has_ending =
