@@ -4,6 +4,7 @@
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
+#include "config/kvn_sym.h"
 #include "config/user_talk.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_err.h"

@@ -2,7 +2,6 @@
 
 #include "config/global_prop.h"
 #include "finalize/finalize_pictures.h"
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"

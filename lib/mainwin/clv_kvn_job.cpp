@@ -1,3 +1,4 @@
+#include "config/kvn_cfg.h"
 #include "mainwin/clv_kvn_members.h"
 
 #include "config/global_prop.h"

@@ -1,4 +1,3 @@
-#include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"

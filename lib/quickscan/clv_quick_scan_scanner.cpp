@@ -1,6 +1,5 @@
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
-#include "control-bars/clv_ctrl.h"
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
 #include "dialog/wait_for.h"

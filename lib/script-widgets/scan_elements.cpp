@@ -3,6 +3,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "imgmng/img_transaction.h"
+#include "parameters/drx_par.h"
 #include "platform/gui_call.h"
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"

@@ -1,7 +1,7 @@
 #include "script-widgets/scr_chooser.h"
 
 #include "config/share_list.h"
-#include "dialog/clv_ask.h"
+#include "dialog/clv_status.h"
 #include "dialog/widget_class.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "parameters/drx_par.h"
 #include "script/button_id.h"
 #include "script/kvn_script.h"
 

@@ -653,7 +653,6 @@ bool clv_script_view_set_file(GtkWidget *view, const char *path) { return view_o
 
 bool clv_script_view_may_close(GtkWidget *view)
 {
-    return !view_of(view).is_changed ||
-           clv_status_yes_no(view, icon_get("dlg_warning"),
-                             lang_get_string("common", "Discard changes Y/N ?")) == ANSWER_YES;
+    return !view_of(view).is_changed || clv_yes_no(view, lang_get_string("common", "Discard changes Y/N ?"),
+                                                   {.icon = icon_get("dlg_warning")});
 }

@@ -3,7 +3,6 @@
 #include "foundation/clv_dir.h"
 #include "image/clv_img_check.h"
 #include "imgmng/img_edit.h"
-#include "job_folder.h"
 #include "scan/scan_request.h"
 #include "scanner_sim.h"
 

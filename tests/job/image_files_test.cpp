@@ -1,6 +1,5 @@
 #include "job_script.h"
 
-#include "config/kvn_cfg.h"
 #include "foundation/clv_path.h"
 #include "job/image_files_misc.h"
 #include "naming/function_file.h"

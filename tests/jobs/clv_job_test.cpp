@@ -3,7 +3,6 @@
 #include "config/kvn_cfg_job_dir.h"
 #include "config/user_talk.h"
 #include "dialog/user.h"
-#include "finalize/finalize_marker.h"
 #include "job/job_template.h"
 #include "jobs/clv_index.h"
 #include "jobs/clv_job_name.h"

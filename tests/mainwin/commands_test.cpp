@@ -5,7 +5,6 @@
 #include "config/global_prop.h"
 #include "imgmng/img_import.h"
 #include "scanner/kvn_scanner_cfg.h"
-#include "script/kvn_script.h"
 
 #include <set>
 #include <thread>

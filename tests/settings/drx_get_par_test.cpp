@@ -1,6 +1,5 @@
 #include "settings/drx_get_par.h"
 
-#include "config/global_prop.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
 #include "net/reply_server.h"

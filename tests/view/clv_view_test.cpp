@@ -1,6 +1,5 @@
 #include "view/clv_view.h"
 
-#include "config/global_prop.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
 #include "script/clv_script.h"
