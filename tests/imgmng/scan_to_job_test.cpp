@@ -47,6 +47,15 @@ protected:
         });
         return all;
     }
+    std::vector<std::string> pictures() const
+    {
+        std::vector<std::string> all;
+        file_list_foreach(*store->list, 0, [&](int slot, const std::string &) {
+            all.push_back(read_text(store->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot))));
+            return 0;
+        });
+        return all;
+    }
     scan_to_job_end scan(scan_to_job target)
     {
         scan_to_job_end end = {};
@@ -162,14 +171,6 @@ TEST_F(scan_into_job, a_sheet_comes_whole_or_not_at_all)
 
 TEST_F(scan_into_job, a_sheet_replaces_a_whole_sheet_from_any_of_its_pages)
 {
-    const auto pictures = [this] {
-        std::vector<std::string> all;
-        file_list_foreach(*store->list, 0, [&](int slot, const std::string &) {
-            all.push_back(read_text(store->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot))));
-            return 0;
-        });
-        return all;
-    };
     const auto correct = [this](int slot) {
         std::vector<img_put> files;
         for (const int typ : {PUT_IMAGE, PUT_INFO}) {
@@ -223,14 +224,6 @@ TEST_F(scan_into_job, a_sheet_replaces_a_whole_sheet_from_any_of_its_pages)
 // A blank back was deleted, or the first scan had one side only.
 TEST_F(scan_into_job, a_sheet_with_more_pages_than_the_old_one_costs_no_other_page)
 {
-    const auto pictures = [this] {
-        std::vector<std::string> all;
-        file_list_foreach(*store->list, 0, [&](int slot, const std::string &) {
-            all.push_back(read_text(store->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot))));
-            return 0;
-        });
-        return all;
-    };
     const std::string plain = request.settings;
     request.settings = plain + "+duplex:on";
     request.count = 3;

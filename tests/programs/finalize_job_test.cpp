@@ -310,6 +310,8 @@ TEST_F(finalize_job, a_job_of_any_name_leaves_its_files)
         {"one\ntwo\r\n", "one two"},
         {"-rf", "-rf"},
         {"2027/05", "2027/05"},
+        {"/", "_"},
+        {"2027/", "2027"},
         {"%s%n", "%s%n"},
         {long_name, long_name},
         {"Schmidt & Co.", "Schmidt & Co."}, // which other disks refuse: see name_print_test.cpp
