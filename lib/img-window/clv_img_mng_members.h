@@ -47,6 +47,9 @@ struct clv_img_mng : status_teller {
     void build_navigator();
     bool set_grid(int new_columns, int new_rows);
     void build_pages();
+    GtkWidget *build_page(int number);
+    GtkWidget *build_scroll_bar(bool is_vertical);
+    void page_focused(int image_pos);
     void show_chosen_grid();
     void read_properties();
     void load_user_view();
