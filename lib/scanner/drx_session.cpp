@@ -170,8 +170,8 @@ int drx_open(drx_req &req)
 
 int drx_open_locked(drx_req &req)
 {
-    const bool can_wait =
-        !req.listens && drx_turn::can_wait(); // who is there may know the scanner by another name
+    // Whoever is there may know the scanner by another name.
+    const bool can_wait = !req.listens && drx_turn::can_wait();
     const int result = open_in_turn(req, drx_get_host(req).address);
     return result == DRX_ERR_IN_USE && can_wait ? open_in_turn(req, drx_turn::EVERYWHERE) : result;
 }
