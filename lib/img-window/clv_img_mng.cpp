@@ -1,6 +1,5 @@
 #include "img-window/clv_img_mng_members.h"
 
-#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "img-window/clv_img_view.h"
 #include "img-window/embedded_img_mng.h"

@@ -1,9 +1,7 @@
 #include "img-window/clv_img_mng_members.h"
 
 #include "foundation/clv_str.h"
-#include "img-window/clv_img_view.h"
 #include "pages/clv_img_cmd.h"
-#include "view/clv_view.h"
 
 // Bar codes and texts that are read from new pages, for their index values. Some pages are read at a time;
 // later ones go on from earlier ones, so what was found is stored in the order of the pages.

@@ -1,7 +1,5 @@
 #include "config/kvn_env.h"
 #include "control-bars/clv_ctrl.h"
-#include "dialog/clv_ask.h"
-#include "dialog/icon.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"

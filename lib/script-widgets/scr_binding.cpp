@@ -9,6 +9,7 @@
 #include "script/script_module.h"
 #include "script/signal_command.h"
 #include "script/signal_program.h"
+#include "script/signal_properties.h"
 #include "users/modes.h"
 
 #include <gdk/gdkkeysyms.h>

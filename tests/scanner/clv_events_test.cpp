@@ -1,9 +1,8 @@
+#include "config/activity.h"
 #include "scanner/clv_events.h"
 
-#include "config/global_prop.h"
 #include "parameters/drx_par_req.h"
 #include "platform/stop.h"
-#include "scanner/drx_command.h"
 #include "scanner/drx_image.h"
 #include "scanner_sim.h"
 
