@@ -1,6 +1,6 @@
 #include "dialog/clv_status.h"
 
-#include "config/global_prop.h"
+#include "config/activity.h"
 #include "config/kvn_env.h"
 #include "config/user_talk.h"
 #include "dialog/clv_ask.h"
@@ -134,7 +134,7 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
 
     int answer = ANSWER_OK;
     if (is_question)
-        answer = clv_status_yes_no(widget, clv_status_get_icon(flags), text);
+        answer = clv_yes_no(widget, text, {.icon = clv_status_get_icon(flags)}) ? ANSWER_YES : ANSWER_NO;
     else
         clv_status_msg(widget, clv_status_get_icon(flags), text, {nullptr, (flags & CLV_STATUS_ERROR) != 0});
     if (!self.line)

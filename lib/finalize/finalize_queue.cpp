@@ -4,6 +4,7 @@
 #include "config/kvn_env.h"
 #include "config/signal_hook.h"
 #include "config/user_talk.h"
+#include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_job_request.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"
@@ -460,6 +461,7 @@ void finalize_queue::abort(const std::string &job_id)
     if (worker_ && worker_->job_id() == job_id)
         return worker_->stop(FINALIZE_THREAD_STOP);
     finalize_marker_remove(job_id);
+    finalize_give_up(row->capture_path);
     row->status = FINALIZE_STATUS_ABORTED;
     row->progress = 0;
     list_changed();

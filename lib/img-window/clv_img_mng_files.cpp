@@ -88,8 +88,7 @@ bool clv_img_mng::import_behind(img_import_job work, const img_import_result &re
     const std::string question =
         lang_get_string("import-images", "Format not supported. Continue and skip image? Yes/No") +
         ('\n' + clv_str_valid(result.failed.back().file));
-    if (clv_status_yes_no(self, icon_get("dlg_question"), question.c_str()) != ANSWER_YES || store != job ||
-        result.files >= work.files.size() || refuses())
+    if (!clv_yes_no(self, question.c_str()) || store != job || result.files >= work.files.size() || refuses())
         return false;
     work.files.erase(work.files.begin(), work.files.begin() + static_cast<std::ptrdiff_t>(result.files));
     if (result.pages > 0) { // what has arrived stays, and the others come behind it

@@ -1,4 +1,5 @@
 #include "img-window/clv_img_mng_members.h"
+#include "script/signal_properties.h"
 
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"

@@ -12,6 +12,7 @@
 #include "pages/clv_img_status.h"
 #include "script/clv_var_box.h"
 #include "script/signal_command.h"
+#include "script/signal_properties.h"
 #include "view/clv_img_text.h"
 #include "view/clv_view.h"
 

@@ -362,8 +362,8 @@ void clv_image_files::edit_format(size_t number)
 void clv_image_files::duplicate(size_t number)
 {
     const image_files_entry its = entry(number);
-    if (clv_status_yes_no(self, icon_get("dlg_info"), lang_get_string("common", "Duplicate Y/N ?"), ANSWER_NO,
-                          its.label_text.c_str()) != ANSWER_YES)
+    if (!clv_yes_no(self, lang_get_string("common", "Duplicate Y/N ?"),
+                    {.icon = icon_get("dlg_info"), .title = its.label_text.c_str()}))
         return;
     const std::string prefix = clv_custom_format_new_prefix(files.job_path, files.custom_formats_path);
     const std::string path = create_custom_format_file(files.job_path, files.custom_formats_path,

@@ -447,8 +447,7 @@ void clv_job::create()
     show_page(JOB_PAGE_JOB);
     if (!gtk_widget_get_sensitive(create_button) ||
         (state == JOB_STATE_LOADED &&
-         clv_status_yes_no(self, icon_get("dlg_question"),
-                           lang_get_string("job", "Create a new empty job with loaded job?")) != ANSWER_YES))
+         !clv_yes_no(self, lang_get_string("job", "Create a new empty job with loaded job?"))))
         return;
     if (!store() || is_gone(self))
         return;

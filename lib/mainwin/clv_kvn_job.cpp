@@ -1,4 +1,6 @@
+#include "config/kvn_cfg.h"
 #include "mainwin/clv_kvn_members.h"
+#include "script/script_state.h"
 
 #include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"

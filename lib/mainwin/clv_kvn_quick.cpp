@@ -1,9 +1,7 @@
 #include "mainwin/clv_kvn_members.h"
 
-#include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
-#include "dialog/icon.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "parameters/drx_par_update.h"
@@ -97,10 +95,7 @@ void clv_kvn::quick_scan_closed()
     if (now.empty() || now == clv_settings_get_par_str_ext(settings, DRX_PAR_FLAG_STANDARD))
         return;
     gui_post(unless_gone(self, [this, now] { // when that window has gone
-        if (job &&
-            clv_status_yes_no(self, icon_get("dlg_question"),
-                              lang_get_string("kvn", "Copy quickscan settings to KVN? Y/N")) == ANSWER_YES &&
-            job)
+        if (job && clv_yes_no(self, lang_get_string("kvn", "Copy quickscan settings to KVN? Y/N")) && job)
             clv_settings_merge_par_str(settings, now.c_str(), "quick scan");
     }));
 }

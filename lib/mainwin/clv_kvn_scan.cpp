@@ -1,4 +1,5 @@
 #include "mainwin/clv_kvn_members.h"
+#include "script/signal_properties.h"
 
 #include "config/global_prop.h"
 #include "control-bars/clv_ctrl.h"

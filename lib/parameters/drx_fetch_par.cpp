@@ -2,7 +2,6 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
-#include "foundation/clv_dir.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_status_flag.h"
 #include "foundation/log.h"

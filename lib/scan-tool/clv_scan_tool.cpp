@@ -1,6 +1,5 @@
 #include "scan-tool/clv_scan_tool_members.h"
 
-#include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_status.h"
 #include "foundation/clv_lex.h"

@@ -1,3 +1,5 @@
+#include "script/script_state.h"
+
 #include "config/activity.h"
 #include "foundation/clv_str.h"
 #include "platform/gui_call.h"

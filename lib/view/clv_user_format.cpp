@@ -15,6 +15,7 @@
 #include "scanner/device_id.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
+#include "script/signal_properties.h"
 #include "settings/clv_settings.h"
 #include "view/clv_view.h"
 #include "view/scan_view.h"

@@ -1,3 +1,4 @@
+#include "script/signal_properties.h"
 #include "view/clv_view_members.h"
 
 #include "config/kvn_env.h"

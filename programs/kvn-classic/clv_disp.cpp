@@ -1,4 +1,5 @@
 #include "clv_disp.h"
+#include "script/signal_properties.h"
 
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"

@@ -1,4 +1,5 @@
 #include "clv_signal_edit.h"
+#include "script/signal_properties.h"
 
 #include "dialog/clv_ask.h"
 #include "dialog/clv_top.h"
@@ -11,7 +12,6 @@
 #include "foundation/lang.h"
 #include "hotkeys/signal_description.h"
 #include "platform/name_beside.h"
-#include "script/script_signal.h"
 
 #include <algorithm>
 

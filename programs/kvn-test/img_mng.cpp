@@ -1,3 +1,4 @@
+#include "script/script_state.h"
 #include "test_row.h"
 
 #include "config/app_running.h"

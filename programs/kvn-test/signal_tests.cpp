@@ -1,3 +1,4 @@
+#include "script/signal_properties.h"
 #include "test_row.h"
 
 #include "embedded/lua_kvn_thread.h"

@@ -343,7 +343,7 @@ bool lang_edit::may_discard()
 {
     if (!changed)
         return true;
-    if (!clv_yes_no(window, lang_get_string("common", "Discard changes ?"), false))
+    if (!clv_yes_no(window, lang_get_string("common", "Discard changes ?")))
         return false;
     forget_unsaved();
     return true;

@@ -1,3 +1,4 @@
+#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 
 #include "temp_folder.h"

@@ -1,3 +1,4 @@
+#include "config/kvn_cfg.h"
 #include "dialog/dialog_rows.h"
 
 #include "config/kvn_env.h"

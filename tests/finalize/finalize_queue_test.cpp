@@ -1,7 +1,6 @@
 #include "disk_without_locks.h"
 #include "finalize_home.h"
 
-#include "config/signal_hook.h"
 #include "platform/power.h"
 
 using testing::ElementsAre;

@@ -1,3 +1,4 @@
+#include "config/kvn_sym.h"
 #include "hotkeys/clv_signal_hotkey.h"
 
 #include "config/kvn_env.h"

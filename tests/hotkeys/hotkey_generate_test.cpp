@@ -1,8 +1,8 @@
+#include "config/activity.h"
 #include "hotkeys/hotkey_generate.h"
+#include "script/script_state.h"
 
-#include "config/global_prop.h"
 #include "hotkeys/hotkey_dispatch.h"
-#include "hotkeys/signal_hotkey_run.h"
 #include "script/clv_script.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"

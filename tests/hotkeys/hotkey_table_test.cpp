@@ -1,12 +1,11 @@
+#include "config/activity.h"
 #include "hotkeys/hotkey_table.h"
 
-#include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_status.h"
 #include "dialog/full_screen.h"
 #include "hotkeys/hotkey_bindings.h"
 #include "hotkeys/hotkey_keys.h"
-#include "platform/gui_call.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
 #include "temp_folder.h"

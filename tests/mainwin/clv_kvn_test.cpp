@@ -1,4 +1,5 @@
 #include "main_window.h"
+#include "script/script_state.h"
 
 #include "config/activity.h"
 #include "config/user_talk.h"
@@ -9,8 +10,6 @@
 #include "img-window/clv_img_view.h"
 #include "img-window/embedded_img_mng.h"
 #include "imgmng/img_edit.h"
-#include "imgmng/img_import.h"
-#include "imgmng/img_position.h"
 #include "job/scan_sets.h"
 #include "parameters/drx_par_entry.h"
 #include "parameters/drx_par_update.h"

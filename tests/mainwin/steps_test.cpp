@@ -1,3 +1,4 @@
+#include "config/awaited.h"
 #include "main_window.h"
 
 #include "config/activity.h"
@@ -66,7 +67,7 @@ protected:
     }
     void run_outside(const std::vector<std::string> &commands, int result = COMMAND_DONE) const
     {
-        activity<bool> done = false;
+        awaited<bool> done = false;
         const std::jthread sender([&] {
             for (const std::string &each : commands)
                 EXPECT_EQ(app_command_send("ClvKorvane", each), result) << each;

@@ -1,3 +1,4 @@
+#include "config/kvn_cfg.h"
 #include "pages/clv_img_cmd.h"
 
 #include "../dialog/user.h"

@@ -310,6 +310,8 @@ TEST_F(finalize_job, a_job_of_any_name_leaves_its_files)
         {"one\ntwo\r\n", "one two"},
         {"-rf", "-rf"},
         {"2027/05", "2027/05"},
+        {"/", "_"},
+        {"2027/", "2027"},
         {"%s%n", "%s%n"},
         {long_name, long_name},
         {"Schmidt & Co.", "Schmidt & Co."}, // which other disks refuse: see name_print_test.cpp
@@ -683,6 +685,37 @@ TEST_F(finalize_job, only_what_earlier_jobs_of_the_same_name_have_made_is_delete
     removexattr((home / "out/Box/Box-0001.jpg").c_str(), "user.korvane");
     finalize_as("Box of today", 1); // the same job, and another folder
     EXPECT_TRUE(exists("out/Box/Box-0001.jpg") && exists("out/Box/Box-0003.jpg"));
+}
+
+// Also on a disk that keeps no marks.
+TEST_F(finalize_job, what_is_to_be_deleted_goes_only_when_the_new_files_are_there)
+{
+    activate({"image", "tesseract"});
+    home.file("tesseract", "#!/bin/sh\n[ -e " + home / "well" + " ] && cp \"$1\" \"$2.pdf\"\n");
+    std::filesystem::permissions(home / "tesseract", std::filesystem::perms::all);
+    setenv("PATH", (home.path() + ":" + getenv("PATH")).c_str(), 1);
+    build();
+    for (bool has_marks : {true, false}) {
+        const auto finalize_pages = [&](int pages, int status) {
+            std::filesystem::remove(home / "c/file-list");
+            make_pages(pages);
+            EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+            EXPECT_EQ(finalize(), status) << logs();
+            for (auto &file : std::filesystem::directory_iterator(home / "out/Deeds"))
+                if (!has_marks)
+                    removexattr(file.path().c_str(), "user.korvane");
+        };
+        home.file("well", "");
+        finalize_pages(3, FINALIZE_STATUS_READY);
+        std::filesystem::remove(home / "well");
+        finalize_pages(1, FINALIZE_STATUS_ERROR);
+        EXPECT_EQ(count("out/Deeds", ".jpg"), 3u) << has_marks;
+        EXPECT_EQ(count("out/Deeds", ".pdf"), 3u) << has_marks;
+        home.file("well", "");
+        finalize_pages(1, FINALIZE_STATUS_READY);
+        EXPECT_EQ(count("out/Deeds", ".jpg"), 1u) << has_marks;
+        EXPECT_EQ(count("out/Deeds", ".pdf"), 1u) << has_marks;
+    }
 }
 
 // Its pages may be gone.

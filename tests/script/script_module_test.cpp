@@ -1,3 +1,5 @@
+#include "script/button_id.h"
+#include "script/kvn_script.h"
 #include "script/script_module.h"
 
 #include "parameters/drx_par_entry.h"

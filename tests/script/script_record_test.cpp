@@ -1,4 +1,5 @@
 #include "script/script_record.h"
+#include "script/script_state.h"
 
 #include "config/global_prop.h"
 #include "config/signal_hook.h"

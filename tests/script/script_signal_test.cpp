@@ -1,4 +1,5 @@
 #include "script/script_signal.h"
+#include "script/signal_properties.h"
 
 #include "config/activity.h"
 #include "config/signal_hook.h"

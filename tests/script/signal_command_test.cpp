@@ -1,3 +1,4 @@
+#include "config/kvn_cfg.h"
 #include "script/signal_command.h"
 
 #include "../dialog/user.h"
@@ -6,7 +7,6 @@
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status.h"
 #include "dialog/modal_loop.h"
-#include "dialog/widget_class.h"
 #include "platform/data_path.h"
 #include "platform/gui_call.h"
 #include "temp_folder.h"

@@ -1,4 +1,5 @@
 #include "script/script_signal.h"
+#include "script/signal_properties.h"
 
 #include "config/kvn_cfg.h"
 #include "temp_folder.h"

@@ -1,6 +1,6 @@
+#include "script/signal_properties.h"
 #include "settings/drx_get_par.h"
 
-#include "config/global_prop.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
 #include "net/reply_server.h"

@@ -1,3 +1,4 @@
+#include "config/kvn_cfg.h"
 #include "user-windows/clv_user_list_dialog.h"
 
 #include "installation.h"

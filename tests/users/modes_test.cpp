@@ -1,3 +1,4 @@
+#include "config/kvn_cfg.h"
 #include "users/modes.h"
 
 #include "other_user.h"

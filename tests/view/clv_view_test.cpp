@@ -1,6 +1,6 @@
+#include "script/script_state.h"
 #include "view/clv_view.h"
 
-#include "config/global_prop.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
 #include "script/clv_script.h"

@@ -1,3 +1,4 @@
+#include "script/script_state.h"
 #include "view/tool_signals.h"
 
 #include "script-widgets/layout.h"

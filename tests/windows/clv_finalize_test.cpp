@@ -1,3 +1,4 @@
+#include "config/kvn_sym.h"
 #include "windows/clv_finalize.h"
 
 #include "dialog/clv_status.h"

@@ -1,3 +1,4 @@
+#include "config/kvn_cfg.h"
 #include "windows/clv_global.h"
 
 #include "dialog/clv_dialog.h"

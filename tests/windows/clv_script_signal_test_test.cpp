@@ -1,3 +1,4 @@
+#include "script/script_state.h"
 #include "windows/clv_script_signal_test.h"
 
 #include "dialog/user.h"

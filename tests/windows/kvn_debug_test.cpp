@@ -1,3 +1,4 @@
+#include "parameters/drx_par.h"
 #include "windows/kvn_debug.h"
 
 #include "config/kvn_env.h"
