@@ -108,6 +108,7 @@ void clv_img_mng::build_navigator()
     navigator_box = clv_var_vbox_new();
     clv_var_box_set_tooltip(navigator_box, lang_get_string("img_nav", "Open/Close the names of the pages"));
     clv_var_box_set_cfg_name(navigator_box, "ImgMngNavigator");
+    clv_var_box_set_kept(navigator_box);
     clv_var_box_set_word(navigator_box, lang_get_string("img_nav", "Pages"));
     clv_var_box_set_pos(navigator_box, VAR_BOX_BUTTON_FIRST);
     navigator = clv_img_nav_new(self);

@@ -133,6 +133,7 @@ struct clv_img_mng : status_teller {
     int choose_import();
     void drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time);
     int view_outside();
+    void tell_saved(const std::string &file) const;
     int save_image();
     int save_package();
     int print();

@@ -103,6 +103,7 @@ void clv_kvn::build()
     GtkWidget *const row = gtk_hbox_new(FALSE, 0), *const column = gtk_vbox_new(FALSE, 0);
     side_box = clv_var_hbox_new();
     clv_var_box_set_cfg_name(side_box, "SideBar", false);
+    clv_var_box_set_kept(side_box);
     clv_var_box_set_tooltip(side_box, lang_get_string("kvn", "Open/Close Sidebar"));
     menu_row = gtk_hbox_new(FALSE, 0);
     toolbar_row = fit_words_new();
