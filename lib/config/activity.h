@@ -61,7 +61,8 @@ unsigned activity_program();
 // Why not now, for the user, in his language. `beside`: the kinds that do not matter. Empty: go on.
 std::string activity_refusal(unsigned beside);
 
-// Waits until `done` holds, which looks at these and at words that are `awaited` (config/awaited.h). False:
+// Waits until `done` holds, which looks at the functions above and at values that are `awaited`
+// (config/awaited.h). False: a stop came first, or patience has ended.
 bool activity_wait(const std::function<bool()> &done, const std::stop_token &stop,
                    std::chrono::milliseconds patience = std::chrono::hours(1000));
 

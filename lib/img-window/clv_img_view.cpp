@@ -23,7 +23,7 @@ namespace
 
 constexpr int LEAST_PAGE = 350; // with the buttons of its side boxes
 // Where the bar does not have the row for itself: with all its buttons, with one and its menu, and what the
-// page's name needs beside it.
+// page's name has beside it, however short it is.
 constexpr int WIDTH_OF_BAR = 375, LEAST_BAR = 60, LEAST_NAME = 215;
 
 // The row above a page, which small pages share with their name.
@@ -44,7 +44,8 @@ void share_header(GtkWidget *header, GtkAllocation *place)
     }
     gtk_widget_set_allocation(header, place);
     GtkAllocation left = *place, right = *place;
-    left.width = std::clamp(left.width - LEAST_NAME, LEAST_BAR, WIDTH_OF_BAR);
+    const int wanted = std::max(clv_img_status_get_whole_width(name), LEAST_NAME);
+    left.width = std::clamp(left.width - wanted, LEAST_BAR, WIDTH_OF_BAR);
     right.x += left.width;
     right.width = std::max(right.width - left.width, 1);
     gtk_widget_size_allocate(bar, &left);

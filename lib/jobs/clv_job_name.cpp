@@ -158,7 +158,7 @@ int clv_job_create_job_quick(GtkWidget *parent, const std::string &template_id, 
         job_files files;
         error = job_make_begin(files, template_id);
         const std::string title =
-            std::string(lang_get_string("job", "Create job with template")) + "  \"" + template_id + '"';
+            std::string(lang_get_string("job", "Create job with template")) + " \"" + template_id + '"';
         if (error.empty() && !clv_job_name_ask(parent, title.c_str(), files, template_id))
             return 1;
         if (error.empty())

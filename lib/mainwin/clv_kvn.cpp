@@ -1,5 +1,4 @@
 #include "mainwin/clv_kvn_members.h"
-#include "script/script_state.h"
 
 #include "config/global_prop.h"
 #include "control-bars/clv_ctrl.h"
@@ -23,6 +22,7 @@
 #include "script/elements.h"
 #include "script/script_module.h"
 #include "script/script_record.h"
+#include "script/script_state.h"
 #include "settings/clv_settings.h"
 #include "users/modes.h"
 #include "view/clv_user_format.h"
@@ -103,6 +103,7 @@ void clv_kvn::build()
     GtkWidget *const row = gtk_hbox_new(FALSE, 0), *const column = gtk_vbox_new(FALSE, 0);
     side_box = clv_var_hbox_new();
     clv_var_box_set_cfg_name(side_box, "SideBar", false);
+    clv_var_box_set_kept(side_box);
     clv_var_box_set_tooltip(side_box, lang_get_string("kvn", "Open/Close Sidebar"));
     menu_row = gtk_hbox_new(FALSE, 0);
     toolbar_row = fit_words_new();

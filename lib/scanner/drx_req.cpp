@@ -146,7 +146,8 @@ const char *drx_get_http_protocol(const drx_req &req) { return req.use_https ? "
 
 void drx_set_stop(drx_req &req, bool stop)
 {
-    LogPrint(LOG_TIME, "drx_set_stop: %d\n", stop);
+    if (stop)
+        LogPrint(LOG_TIME, "drx_set_stop: 1\n");
     std::unique_lock lock(req.mutex);
     if (stop) {
         std::stop_source source = req.stop;

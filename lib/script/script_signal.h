@@ -49,7 +49,7 @@ struct script_signal {
     signal_record record = {};
     std::string *result = nullptr; // where a handler may leave a text for a script
     int origin = SIGNAL_FROM_PROGRAM;
-    bool is_frequent = false; // comes with each movement of the mouse: the log would hold nothing else
+    bool is_frequent = false; // with each movement of the mouse, or from widget to widget: is not in the log
 };
 
 // What a handler returns when the user himself gave the command up: he needs no message.

@@ -38,7 +38,7 @@ void change(const void *owner, unsigned state)
     gui_call([&] {
         current_state = state;
         kvn_script_signal_update_sensitive();
-        kvn_script_signal_send({.name = "signal-script-state-changed", .owner = owner});
+        kvn_script_signal_send({.name = "signal-script-state-changed", .owner = owner, .is_frequent = true});
     });
 }
 

@@ -400,6 +400,8 @@ TEST_F(finalize_job, an_error_names_the_page_and_the_value_until_the_job_is_read
     std::vector<std::pair<std::string, bool>> told;
     finalize_queue_events events;
     events.message = [&](const char *text, bool is_error) { told.emplace_back(text, is_error); };
+    bool is_settled = false;
+    events.settled = [&] { is_settled = true; };
     finalize_queue queue(events);
     const auto run = [&] {
         EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
@@ -425,11 +427,12 @@ TEST_F(finalize_job, an_error_names_the_page_and_the_value_until_the_job_is_read
     run();
     ASSERT_THAT(told, SizeIs(3));
     EXPECT_THAT(told[2].first, testing::AllOf(HasSubstr("Page 2: "), HasSubstr("always-the-same.jpg")));
+    EXPECT_FALSE(is_settled);
     format("image").name = "%04d(page_number)";
     build();
     run();
-    ASSERT_THAT(told, SizeIs(4));
-    EXPECT_FALSE(told[3].second);
+    EXPECT_THAT(told, SizeIs(3));
+    EXPECT_TRUE(is_settled);
 }
 
 TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_for)
