@@ -1,6 +1,6 @@
-#include "config/awaited.h"
 #include "img-window/embedded_members.h"
 
+#include "config/awaited.h"
 #include "foundation/log.h"
 #include "view/clv_view.h"
 

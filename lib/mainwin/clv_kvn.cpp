@@ -1,5 +1,4 @@
 #include "mainwin/clv_kvn_members.h"
-#include "script/script_state.h"
 
 #include "config/global_prop.h"
 #include "control-bars/clv_ctrl.h"
@@ -23,6 +22,7 @@
 #include "script/elements.h"
 #include "script/script_module.h"
 #include "script/script_record.h"
+#include "script/script_state.h"
 #include "settings/clv_settings.h"
 #include "users/modes.h"
 #include "view/clv_user_format.h"

@@ -1,10 +1,10 @@
 #include "mainwin/clv_kvn_members.h"
-#include "platform/process.h"
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
+#include "platform/process.h"
 #include "settings/clv_settings.h"
 #include "user-windows/clv_login.h"
 #include "user-windows/clv_user_list_dialog.h"

@@ -1,5 +1,4 @@
 #include "mainwin/clv_kvn_members.h"
-#include "script/signal_properties.h"
 
 #include "config/global_prop.h"
 #include "control-bars/clv_ctrl.h"
@@ -17,6 +16,7 @@
 #include "scan-tool/clv_scan_tool.h"
 #include "scan/scan_message.h"
 #include "script/script_module.h"
+#include "script/signal_properties.h"
 #include "settings/clv_settings.h"
 #include "settings/saved_settings.h"
 #include "settings/settings_browser.h"

@@ -1,4 +1,3 @@
-#include "script/signal_properties.h"
 #include "view/clv_view_members.h"
 
 #include "config/kvn_env.h"
@@ -6,6 +5,7 @@
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
 #include "script/signal_command.h"
+#include "script/signal_properties.h"
 
 #include <algorithm>
 

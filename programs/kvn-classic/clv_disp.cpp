@@ -1,10 +1,10 @@
 #include "clv_disp.h"
-#include "script/signal_properties.h"
 
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "script/signal_properties.h"
 #include "view/clv_view.h"
 
 #include <gdk/gdkkeysyms.h>

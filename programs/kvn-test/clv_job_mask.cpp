@@ -1,11 +1,11 @@
 #include "clv_job_mask.h"
-#include "script/signal_properties.h"
 
 #include "config/kvn_env.h"
 #include "foundation/log.h"
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
 #include "script/signal_command.h"
+#include "script/signal_properties.h"
 #include "view/clv_view.h"
 #include "view/scan_view.h"
 

@@ -1,5 +1,4 @@
 #include "clv_signal_edit.h"
-#include "script/signal_properties.h"
 
 #include "dialog/clv_ask.h"
 #include "dialog/clv_top.h"
@@ -12,6 +11,7 @@
 #include "foundation/lang.h"
 #include "hotkeys/signal_description.h"
 #include "platform/name_beside.h"
+#include "script/signal_properties.h"
 
 #include <algorithm>
 

@@ -1,4 +1,5 @@
 #include "hotkeys/hotkey_translate.h"
+
 #include "script/signal_properties.h"
 
 #include <algorithm>

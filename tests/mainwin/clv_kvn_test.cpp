@@ -1,5 +1,4 @@
 #include "main_window.h"
-#include "script/script_state.h"
 
 #include "config/activity.h"
 #include "config/user_talk.h"
@@ -19,6 +18,7 @@
 #include "script/kvn_script.h"
 #include "script/script_module.h"
 #include "script/script_record.h"
+#include "script/script_state.h"
 #include "view/clv_view.h"
 
 #include <thread>

@@ -1,11 +1,11 @@
 #include "script/script_record.h"
-#include "script/script_state.h"
 
 #include "config/global_prop.h"
 #include "config/signal_hook.h"
 #include "dialog/user.h"
 #include "foundation/clv_lex.h"
 #include "script/script_signal.h"
+#include "script/script_state.h"
 #include "script/signal_hotkey_pause.h"
 #include "temp_folder.h"
 

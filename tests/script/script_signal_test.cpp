@@ -1,11 +1,11 @@
 #include "script/script_signal.h"
-#include "script/signal_properties.h"
 
 #include "config/activity.h"
 #include "config/signal_hook.h"
 #include "dialog/user.h"
 #include "platform/gui_call.h"
 #include "script/script_signal_send.h"
+#include "script/signal_properties.h"
 
 #include <gmock/gmock.h>
 #include <optional>

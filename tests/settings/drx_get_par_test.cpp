@@ -1,4 +1,3 @@
-#include "script/signal_properties.h"
 #include "settings/drx_get_par.h"
 
 #include "dialog/settings.h"
@@ -9,6 +8,7 @@
 #include "scanner_sim.h"
 #include "script/script_record.h"
 #include "script/script_signal.h"
+#include "script/signal_properties.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,3 @@
-#include "script/script_state.h"
 #include "view/clv_view.h"
 
 #include "dialog/settings.h"
@@ -6,6 +5,7 @@
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
 #include "script/script_module.h"
+#include "script/script_state.h"
 #include "script/signal_command.h"
 #include "view/clv_rot_dialog.h"
 #include "view/clv_tool.h"

@@ -1,8 +1,8 @@
-#include "script/script_state.h"
 #include "windows/clv_script_signal_test.h"
 
 #include "dialog/user.h"
 #include "script/script_signal.h"
+#include "script/script_state.h"
 
 #include <gtest/gtest.h>
 
