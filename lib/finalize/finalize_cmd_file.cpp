@@ -200,10 +200,18 @@ void finalize_note_aside(const char *command_file, const std::string &file, cons
     (void)!write(out.fd, names.data(), names.size()); // without it, only a run that goes on finds the file
 }
 
-void finalize_remove_pos(const char *command_file)
+std::map<std::string, std::string> finalize_read_aside(const char *command_file)
 {
+    std::map<std::string, std::string> all;
     std::istringstream names(clv_read_file(aside_file(command_file).c_str()).value_or(""));
     for (std::string file, aside; std::getline(names, file, '\0') && std::getline(names, aside, '\0');)
+        all[file] = aside;
+    return all;
+}
+
+void finalize_remove_pos(const char *command_file)
+{
+    for (const auto &[file, aside] : finalize_read_aside(command_file))
         rename(aside.c_str(), file.c_str());
     unlink(aside_file(command_file).c_str());
     unlink(finalize_errors_file(command_file).c_str());

@@ -347,7 +347,7 @@ int finalize_journal::end_group()
     // Not before: some disks give a file its time when it is synced.
     for (const waiting &entry : waiting_)
         if (own_.contains(entry.to))
-            finalize_mark(entry.file, job_);
+            finalize_mark(entry.file, job_, entry.to);
     for (const std::string &path : std::exchange(made_, {}))
         if (own_.contains(path))
             finalize_mark(path, job_);

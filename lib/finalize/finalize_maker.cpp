@@ -1,6 +1,7 @@
 #include "finalize/finalize_maker.h"
 
 #include "finalize/finalize_command.h"
+#include "finalize/finalize_marks.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -40,9 +41,11 @@ std::optional<file_mark> read_mark(const std::string &file)
     const ssize_t size = getxattr(file.c_str(), MARK, bytes.data(), bytes.size());
     if (size < 0 && errno == EACCES) // who may not even read it has not made it
         return file_mark{"", "?"};
-    if (size <= 0)
-        return {};
-    const std::string text(bytes.data(), static_cast<size_t>(size));
+    std::string text;
+    if (size > 0)
+        text.assign(bytes.data(), static_cast<size_t>(size));
+    else if (size < 0 && errno == ENOTSUP)
+        text = finalize_marks_get(file);
     const size_t time_end = text.find(' '), request_end = text.find(' ', time_end + 1);
     struct stat status;
     if (time_end == text.npos || request_end == text.npos || stat(file.c_str(), &status) != 0 ||
@@ -53,13 +56,14 @@ std::optional<file_mark> read_mark(const std::string &file)
 
 } // namespace
 
-void finalize_mark(const std::string &file, const finalize_job_request &job)
+void finalize_mark(const std::string &file, const finalize_job_request &job, const std::string &name)
 {
     struct stat status;
     if (stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode))
         return;
     const std::string text = time_text(status) + ' ' + request_text(job) + ' ' + job.job_name;
-    setxattr(file.c_str(), MARK, text.data(), text.size(), 0);
+    if (setxattr(file.c_str(), MARK, text.data(), text.size(), 0) != 0 && errno == ENOTSUP)
+        finalize_marks_put(name.empty() ? file : name, text);
 }
 
 finalize_maker finalize_maker_of(const std::string &file, const finalize_job_request &job)

@@ -5,6 +5,7 @@
 #include "finalize/finalize_infos.h"
 #include "finalize/finalize_journal.h"
 #include "finalize/finalize_log.h"
+#include "finalize/finalize_maker.h"
 #include "platform/replace_file.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
@@ -280,6 +281,34 @@ TEST_F(finalize_exec_test, a_stop_ends_a_program_and_a_paused_job_goes_on)
     EXPECT_EQ(text("o/x.runs"), "x\nx\n");
     EXPECT_EQ(text("o/first"), "not written again");
     EXPECT_THAT(log(), testing::Not(HasSubstr("exit code 0")));
+}
+
+TEST_F(finalize_exec_test, a_paused_job_makes_the_document_anew_that_it_had_begun_with)
+{
+    script("slow.sh", "echo half >\"$1\"; [ -e \"$2\" ] || sleep 60; echo whole >\"$1\"\n");
+    finalize_job_request earlier;
+    earlier.job_name = "Deeds";
+    finalize_mark(folder.file("o/x", "old"), earlier);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20)); // files know the time to some milliseconds
+    std::timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    write_request("string JobName \"Deeds\" int Asked " + std::to_string(now.tv_sec) +
+                  " int AskedNanoseconds " + std::to_string(now.tv_nsec));
+    commands("callext dstfile=\"@/o/x\" prg=\"@/slow.sh\" parh=\"@/o/x\" parh=\"@/go\";\neof");
+    std::stop_source stop;
+    std::atomic<int> answer = 0;
+    std::jthread user([&] {
+        while (text("o/x") != "half\n")
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        answer = FINALIZE_PAUSED;
+        stop.request_stop();
+    });
+    EXPECT_EQ(run({[&](const finalize_progress &) { return answer.load(); }, stop.get_token()}),
+              FINALIZE_PAUSED);
+    EXPECT_EQ(text("o/x"), "old");
+    folder.file("go", "");
+    EXPECT_EQ(run(), 0) << log();
+    EXPECT_EQ(text("o/x"), "whole\n");
 }
 
 TEST_F(finalize_exec_test, a_resumed_job_makes_again_what_has_gone)
