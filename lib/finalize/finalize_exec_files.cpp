@@ -192,6 +192,10 @@ int run::close_list(const finalize_command &command)
     constexpr std::chrono::milliseconds PAUSE{5};
     if (std::exchange(is_list_closed_, true))
         return 0;
+    errno = 0;
+    if (const std::string file = finalize_finished_in(job_.capture_path); !file.empty())
+        return fail(FINALIZE_ERR_DELETE_DIR, command,
+                    "the job stays: with its folder this finished file would go: " + file);
     const std::string path = kvn_gen_file_list_path(job_.capture_path.c_str());
     clv_lock lock;
     while (lock.take(path.c_str(), LOCK_MODE_WRITE) == LOCK_ERR_LOCKED)

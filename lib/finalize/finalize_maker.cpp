@@ -2,6 +2,7 @@
 
 #include "finalize/finalize_command.h"
 #include "finalize/finalize_marks.h"
+#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -82,6 +83,16 @@ std::string finalize_maker_name(const std::string &file)
 {
     const auto mark = read_mark(file);
     return mark ? mark->name : "";
+}
+
+std::string finalize_finished_in(const std::string &directory)
+{
+    for (const std::string &file : dir_list_rec(directory.c_str()))
+        // Pages have no ending, but may have come from a folder of finished files.
+        if (const std::string path = gen_path({directory, file});
+            std::filesystem::path(file).has_extension() && read_mark(path))
+            return path;
+    return {};
 }
 
 finalize_found finalize_find(const std::string &directory, const finalize_job_request &job,

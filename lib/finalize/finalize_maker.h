@@ -23,6 +23,9 @@ void finalize_mark(const std::string &file, const finalize_job_request &job, con
 finalize_maker finalize_maker_of(const std::string &file, const finalize_job_request &job);
 std::string finalize_maker_name(const std::string &file); // the job's; empty: unknown
 
+// The first finished file of any job in a directory or below it. Empty: none.
+std::string finalize_finished_in(const std::string &directory);
+
 // What lies in a directory and below it.
 struct finalize_found {
     std::vector<std::string> earlier; // made by earlier jobs of this name

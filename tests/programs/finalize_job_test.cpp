@@ -758,6 +758,24 @@ TEST_F(finalize_job, a_deletion_asks_first)
     EXPECT_FALSE(exists("c") || exists("17.kvn-job"));
 }
 
+TEST_F(finalize_job, a_job_with_finished_files_in_its_folder_is_not_deleted)
+{
+    make_pages(1);
+    activate({"image"});
+    paths.text[JOB_IMAGE_PATH] = home / "c/finished";
+    build();
+    user_talk_set({.message = [](const char *) {}, .ask = [](const char *, bool) { return true; }});
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    ASSERT_EQ(clv_delete_job(job().c_str()), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("this finished file would go"));
+    EXPECT_TRUE(exists("c/finished/Deeds-0001.jpg") && exists("c/images/0000/0001") && exists("17.kvn-job"));
+    std::filesystem::rename(home / "c/finished", home / "finished");
+    ASSERT_EQ(clv_delete_job(job().c_str()), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_DELETED) << logs();
+}
+
 TEST_F(finalize_job, what_is_in_the_way_is_asked_for_and_never_written_over_by_a_merge)
 {
     make_pages(2);
