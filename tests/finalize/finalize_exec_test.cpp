@@ -599,17 +599,22 @@ TEST_F(finalize_exec_test, a_full_disk_is_named_when_a_program_fails)
 
 TEST_F(finalize_exec_test, jobs_that_copy_to_one_name_at_once_do_not_mix)
 {
-    finalize_journal first(folder / "c/finalize.job"), second(folder / "t/finalize.job");
-    for (finalize_journal *journal : {&first, &second}) {
-        const std::string page =
-            folder.file(journal == &first ? "1" : "2", journal == &first ? "first" : "second");
-        ASSERT_EQ(journal->start(), 0);
-        ASSERT_EQ(journal->copy({page, folder / "o/x"}), 0);
+    for (const bool is_replaced : {false, true}) {
+        std::filesystem::remove(folder / "o/x");
+        if (is_replaced)
+            folder.file("o/x", "of an earlier job");
+        finalize_journal first(folder / "c/finalize.job"), second(folder / "t/finalize.job");
+        for (finalize_journal *journal : {&first, &second}) {
+            const std::string page =
+                folder.file(journal == &first ? "1" : "2", journal == &first ? "first" : "second");
+            ASSERT_EQ(journal->start(), 0);
+            ASSERT_EQ(journal->copy({page, folder / "o/x"}), 0);
+        }
+        EXPECT_EQ(first.settle(), 0);
+        EXPECT_EQ(text("o/x"), "first");
+        EXPECT_EQ(second.settle(), FINALIZE_ERR_DOUBLE_NAME) << is_replaced;
+        EXPECT_EQ(text("o/x"), "first");
     }
-    EXPECT_EQ(first.settle(), 0);
-    EXPECT_EQ(text("o/x"), "first");
-    EXPECT_EQ(second.settle(), FINALIZE_ERR_DOUBLE_NAME);
-    EXPECT_EQ(text("o/x"), "first");
 }
 
 // The second job begins and ends while the first one's program still writes.
