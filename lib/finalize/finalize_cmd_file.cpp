@@ -1,6 +1,7 @@
 #include "finalize/finalize_cmd_file.h"
 
 #include "finalize/finalize_err.h"
+#include "finalize/finalize_maker.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
@@ -212,7 +213,8 @@ std::map<std::string, std::string> finalize_read_aside(const char *command_file)
 void finalize_remove_pos(const char *command_file)
 {
     for (const auto &[file, aside] : finalize_read_aside(command_file))
-        rename(aside.c_str(), file.c_str());
+        if (finalize_maker_name(file).empty()) // or another job has made it since
+            rename(aside.c_str(), file.c_str());
     unlink(aside_file(command_file).c_str());
     unlink(finalize_errors_file(command_file).c_str());
     unlink(finalize_append_file(command_file).c_str());

@@ -64,7 +64,7 @@ void finalize_mark(const std::string &file, const finalize_job_request &job, con
         return;
     const std::string text = time_text(status) + ' ' + request_text(job) + ' ' + job.job_name;
     if (setxattr(file.c_str(), MARK, text.data(), text.size(), 0) != 0 && errno == ENOTSUP)
-        finalize_marks_put(name.empty() ? file : name, text);
+        finalize_marks_put(file, name.empty() ? file : name, text);
 }
 
 finalize_maker finalize_maker_of(const std::string &file, const finalize_job_request &job)

@@ -17,8 +17,8 @@
 #include <unordered_map>
 
 // Each directory of finished files has a file of its own here: pairs of texts, each with a null byte behind
-// it. The first pair is nothing and the directory, the others are a name and its mark. The last one of a name
-// counts.
+// it. The first pair is nothing and the directory, the others are a name and its mark, which begins with the
+// version of the file that has it. The last one of a name counts.
 
 namespace
 {
@@ -36,6 +36,17 @@ place place_of(const std::string &file)
     std::string directory = std::filesystem::canonical(parts.directory, error); // whatever leads there
     const std::string number = clv_strdup_printf("%016zx", std::hash<std::string>()(directory));
     return {std::move(directory), parts.file, gen_path({marks_folder(), number})};
+}
+
+// What takes a marked file's place has no mark, even within the same second.
+std::string version_of(const std::string &file)
+{
+    struct stat status;
+    return stat(file.c_str(), &status) != 0
+               ? ""
+               : clv_strdup_printf("%llx.%llx.%lx ", static_cast<unsigned long long>(status.st_size),
+                                   static_cast<unsigned long long>(status.st_mtim.tv_sec),
+                                   status.st_mtim.tv_nsec);
 }
 
 using mark_texts = std::unordered_map<std::string, std::string>;
@@ -59,17 +70,17 @@ struct {
 
 } // namespace
 
-void finalize_marks_put(const std::string &file, const std::string &text)
+void finalize_marks_put(const std::string &file, const std::string &name, const std::string &text)
 {
     if (KVN_ENV.path_drx_finalize.empty() || cre_dir(nullptr, marks_folder().c_str()) != CRE_DIR_OK)
         return;
-    const place where = place_of(file);
+    const place where = place_of(name);
     const descriptor out(open(where.marks_file.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666));
     struct stat status;
     if (out.fd < 0 || fstat(out.fd, &status) != 0)
         return;
     const std::string begin = status.st_size ? "" : '\0' + where.directory + '\0',
-                      pair = begin + where.name + '\0' + text + '\0';
+                      pair = begin + where.name + '\0' + version_of(file) + text + '\0';
     (void)!write(out.fd, pair.data(), pair.size()); // without it, the file is nobody's that we know
 }
 
@@ -89,7 +100,10 @@ std::string finalize_marks_get(const std::string &file)
         last_read.status = status;
     }
     const auto found = last_read.texts.find(where.name);
-    return found == last_read.texts.end() ? "" : found->second;
+    const std::string version = version_of(file);
+    return found != last_read.texts.end() && found->second.starts_with(version)
+               ? found->second.substr(version.size())
+               : "";
 }
 
 void finalize_marks_tidy()

@@ -65,7 +65,9 @@ protected:
                     {"Box/2024"},
                     {"Box/2025"},
                     {"Post", "out", true},
-                    {"Bills", "finished", true}};
+                    {"Bills", "out", true},
+                    {"Letters", "finished", true},
+                    {"Orders", "finished", true}};
         for (const auto &[name, its_out, is_shared] : JOBS) {
             const std::string id = std::to_string(100 + jobs.size());
             jobs.push_back({.id = id,
@@ -184,9 +186,10 @@ protected:
                 EXPECT_TRUE(job.wanted.contains(file) || read_text(file) != text)
                     << file << " is still there";
         }
-        std::erase_if(now, [](const auto &each) { return !std::filesystem::exists(each.first); });
-        for (auto &[file, text] : now)
-            text = read_text(file);
+        for (const auto &[file, text] : job.wanted) // some, when it failed
+            if (now.contains(file) && read_text(file) == text)
+                now[file] = text;
+        std::erase_if(now, [](const auto &each) { return read_text(each.first) != each.second; });
         for (const auto &[file, text] : job.pages)
             EXPECT_TRUE(has_gone || read_text(file) == text) << "page " << file;
         finalize_marker_remove(job.id);

@@ -1,6 +1,7 @@
 #include "finalize/finalize_job.h"
 
 #include "config/user_talk.h"
+#include "disk_without_marks.h"
 #include "finalize/finalize_maker.h"
 #include "image/clv_img_check.h"
 #include "image/pdf_image.h"
@@ -724,15 +725,21 @@ TEST_F(finalize_job, what_another_job_has_made_is_never_written_over)
     finalize_job_request another;
     another.job_name = "Wills";
     std::filesystem::create_directories(home / "out/Deeds");
-    const std::string in_the_way = home.file("out/Deeds/Deeds-0002.jpg", "of Wills");
-    finalize_mark(in_the_way, another);
-    for (bool empties : {false, true}) {
-        global_prop.no_ask = !empties;
-        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, empties), FINALIZE_JOB_QUEUED);
-        EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
-        EXPECT_THAT(logs(), HasSubstr("The job >Wills< has made the file"));
-        EXPECT_EQ(read_text(in_the_way), "of Wills");
+    for (const bool without_marks : {false, true}) {
+        keeps_no_marks = without_marks;
+        const std::string in_the_way = home.file("out/Deeds/Deeds-0002.jpg", "of Wills");
+        finalize_mark(in_the_way, another);
+        for (bool empties : {false, true}) {
+            global_prop.no_ask = !empties;
+            ASSERT_EQ(clv_finalize_job(job().c_str(), 0, empties), FINALIZE_JOB_QUEUED);
+            EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+            EXPECT_THAT(logs(), HasSubstr("The job >Wills< has made the file")) << without_marks;
+            EXPECT_EQ(read_text(in_the_way), "of Wills");
+        }
+        std::filesystem::remove(in_the_way);
+        EXPECT_EQ(exists("finalize/finished"), without_marks);
     }
+    keeps_no_marks = false;
 
     const std::string secret = home.file("out/Deeds/secret", "");
     std::filesystem::permissions(secret, std::filesystem::perms::none);
