@@ -87,11 +87,13 @@ std::string finalize_maker_name(const std::string &file)
 
 std::string finalize_finished_in(const std::string &directory)
 {
-    for (const std::string &file : dir_list_rec(directory.c_str()))
-        // Pages have no ending, but may have come from a folder of finished files.
-        if (const std::string path = gen_path({directory, file});
-            std::filesystem::path(file).has_extension() && read_mark(path))
+    for (const std::string &file : dir_list_rec(directory.c_str())) {
+        if (!std::filesystem::path(file).has_extension()) // a page, perhaps from a folder of finished files
+            continue;
+        const std::string path = gen_path({directory, file});
+        if (const auto mark = read_mark(path); mark && !mark->request.empty())
             return path;
+    }
     return {};
 }
 
