@@ -167,6 +167,19 @@ TEST_F(steps, name_cut_and_delete_the_new_page_each_time)
     }
 }
 
+// Whoever names a page keeps it while others come. A key that gives a command names nothing.
+TEST_F(steps, of_a_key_behind_a_typed_name_are_for_the_new_page)
+{
+    for (const auto &[key, job_then] : {std::pair{GDK_KEY_F6, "1 2 4* 5 [3]"}, {'B', "1 [2]4* 5 3 "}}) {
+        open_new();
+        scanner.press("delay:10");
+        EXPECT_EQ(send("signal-kvn-single-scan"), 0);
+        press(top, static_cast<guint>(key));
+        EXPECT_EQ(job(), job_then);
+        scanner.press("delay:0");
+    }
+}
+
 // Which one is on show only a person sees, who presses a button.
 TEST_F(steps, of_another_program_touch_no_page_in_the_middle_of_a_batch)
 {
