@@ -2,7 +2,6 @@
 #include "dialog/kvn_gtk.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/img_transaction.h"
-#include "platform/gui_call.h"
 #include "script/script_signal.h"
 #include "temp_folder.h"
 

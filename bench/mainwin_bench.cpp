@@ -1,7 +1,6 @@
 #include "../tests/jobs/jobs_home.h"
 #include "config/kvn_cfg.h"
 #include "dialog/kvn_gtk.h"
-#include "img-window/clv_img_mng.h"
 #include "imgmng/img_transaction.h"
 #include "mainwin/clv_kvn.h"
 #include "mainwin/scanner_cache.h"

@@ -1,6 +1,6 @@
 #include "../tests/dialog/user.h"
 #include "../tests/quickscan/quick_scan_program.h"
-#include "config/global_prop.h"
+#include "config/activity.h"
 #include "dialog/kvn_gtk.h"
 #include "platform/process.h"
 #include "view/clv_view.h"

@@ -1,6 +1,5 @@
 #include "dialog/kvn_gtk.h"
 #include "dialog/user.h"
-#include "settings/clv_parbox_top.h"
 #include "settings/clv_settings.h"
 
 #include <benchmark/benchmark.h>

@@ -1,6 +1,5 @@
 #include "dialog/kvn_gtk.h"
 #include "image/clv_img_load.h"
-#include "platform/gui_call.h"
 #include "temp_folder.h"
 #include "view/clv_draw.h"
 #include "view/region_search.h"

@@ -1,5 +1,6 @@
 #include "config/activity.h"
 
+#include "config/awaited.h"
 #include "foundation/lang.h"
 
 #include <algorithm>

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <chrono>
 #include <functional>
 #include <stop_token>
@@ -64,7 +63,8 @@ unsigned activity_program();
 // Why not now, for the user, in his language. `beside`: the kinds that do not matter. Empty: go on.
 std::string activity_refusal(unsigned beside);
 
-// Waits until `done` holds, which looks at such words. False: a stop came first, or patience has ended.
+// Waits until `done` holds, which looks at the functions above and at values that are `awaited`
+// (config/awaited.h). False: a stop came first, or patience has ended.
 bool activity_wait(const std::function<bool()> &done, const std::stop_token &stop,
                    std::chrono::milliseconds patience = std::chrono::hours(1000));
 
@@ -72,23 +72,3 @@ bool activity_wait(const std::function<bool()> &done, const std::stop_token &sto
 // on the thread that did it, which may hold locks of its own: it posts what it wants. Once at the start of a
 // module.
 void activity_listen(std::function<void()> changed);
-
-// Other words that one waits for: any thread sets them, and each change wakes whoever waits.
-void activity_changed();
-template <class T>
-class activity
-{
-public:
-    activity(T value = {}) : value_(value) {}
-
-    operator T() const { return value_; }
-    T operator=(T value)
-    {
-        value_ = value;
-        activity_changed();
-        return value;
-    }
-
-private:
-    std::atomic<T> value_;
-};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "config/activity.h"
+#include "config/awaited.h"
 
 #include <cstdint>
 #include <string>
@@ -15,7 +15,7 @@ struct global_properties {
     bool error_collection_mode = false; // collect errors instead of showing each
     bool pedantic = false;
     bool korva_test = false;
-    activity<bool> exiting = false; // the program ends: nobody waits any more
+    awaited<bool> exiting = false; // the program ends: nobody waits any more
     bool exit_requested = false;
     bool asplit = false, msplit = false;
     bool verbose = false; // traces of the signal bus and of the layout scripts

@@ -1,9 +1,9 @@
 #include "config/kvn_env.h"
 
 #include "config/global_prop.h"
+#include "config/kvn_sym.h"
 #include "config/moved_folder.h"
 #include "config/user_talk.h"
-#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
@@ -14,7 +14,9 @@
 
 kvn_env KVN_ENV;
 
-kvn_env::kvn_env() : path_drx_tmp(g_get_tmp_dir()), path_tmp(path_drx_tmp) {}
+kvn_env::kvn_env() : sym(std::make_shared<kvn_sym>()), path_drx_tmp(g_get_tmp_dir()), path_tmp(path_drx_tmp)
+{
+}
 
 namespace
 {

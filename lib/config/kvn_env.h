@@ -1,11 +1,14 @@
 #pragma once
 
-#include "config/kvn_cfg.h"
-#include "config/kvn_sym.h"
+#include "foundation/clv_lock.h"
+#include "foundation/clv_sym_file.h"
 
 #include <cstdint>
 #include <memory>
 #include <string>
+
+class kvn_cfg;
+struct kvn_sym;
 
 // The environment of a program: where everything lies, which outside tools there are, and how the windows
 // look. One for each process, and always there: programs that have a home build it at their start, in others
@@ -44,7 +47,7 @@ struct kvn_share_path {
 
 struct kvn_env {
     kvn_env();
-    std::shared_ptr<kvn_sym> sym = std::make_shared<kvn_sym>(); // the variables
+    std::shared_ptr<kvn_sym> sym; // the variables
     std::shared_ptr<kvn_cfg> cfg; // the program's settings; null until kvn_env_cfg_open
     std::string vendor_name = "Calvora";
 

@@ -1,5 +1,6 @@
 #include "config/kvn_env_build.h"
 #include "config/kvn_home.h"
+#include "config/kvn_sym.h"
 #include "config/moved_folder.h"
 
 #include <cstdlib>

@@ -1,4 +1,5 @@
 #include "config/kvn_env_build.h"
+#include "config/kvn_sym.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"

@@ -2,6 +2,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_env_build.h"
 #include "config/kvn_home.h"
+#include "config/kvn_sym.h"
 #include "config/moved_folder.h"
 #include "config/user_talk.h"
 #include "foundation/clv_file.h"

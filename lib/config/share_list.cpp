@@ -1,5 +1,6 @@
 #include "config/share_list.h"
 
+#include "config/kvn_cfg.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"

@@ -2,6 +2,7 @@
 
 #include "config/user_talk.h"
 #include "dialog/clv_popup.h"
+#include "dialog/clv_status.h"
 #include "dialog/destroy_from_thread.h"
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
@@ -109,21 +110,18 @@ void clv_msg_box(GtkWidget *parent, const char *text)
 
 bool clv_status_is_msg(GtkWidget *window) { return !strcmp(G_OBJECT_TYPE_NAME(window), "ClvMsg"); }
 
-int clv_status_yes_no(GtkWidget *parent, GtkWidget *icon, const char *text, int otherwise, const char *title)
+bool clv_yes_no(GtkWidget *parent, const char *text, const clv_question &question)
 {
-    GtkWidget *popup = new_popup("ClvYesNo", icon, text);
-    if (title)
-        gtk_window_set_title(GTK_WINDOW(popup), title);
-    clv_popup_add_yes_no(popup, text, ANSWER_YES, ANSWER_NO, otherwise == ANSWER_YES);
-    const int answer = clv_popup_run(popup, parent) == ANSWER_YES ? ANSWER_YES : ANSWER_NO;
-    LogPrint(LOG_TIME, "Question >%s< %s\n", text, answer == ANSWER_YES ? "yes" : "no");
-    return answer;
-}
-
-bool clv_yes_no(GtkWidget *parent, const char *text, bool otherwise)
-{
-    return clv_status_yes_no(parent, icon_get("dlg_question"), text ? text : "message",
-                             otherwise ? ANSWER_YES : ANSWER_NO) == ANSWER_YES;
+    enum { YES, NO };
+    if (!text)
+        text = "message";
+    GtkWidget *popup = new_popup("ClvYesNo", question.icon ? question.icon : icon_get("dlg_question"), text);
+    if (question.title)
+        gtk_window_set_title(GTK_WINDOW(popup), question.title);
+    clv_popup_add_yes_no(popup, text, YES, NO, question.return_means_yes);
+    const bool yes = clv_popup_run(popup, parent) == YES;
+    LogPrint(LOG_TIME, "Question >%s< %s\n", text, yes ? "yes" : "no");
+    return yes;
 }
 
 int clv_status_ask(GtkWidget *parent, GtkWidget *icon, const char *text,
@@ -145,9 +143,9 @@ void popup_tell(const char *text)
         gui_call([text] { clv_popup_run(new_message(icon_get("dlg_warning"), text), clv_active_window()); });
 }
 
-bool popup_ask(const char *text, bool otherwise)
+bool popup_ask(const char *text, bool return_means_yes)
 {
     bool yes = false;
-    gui_call([&] { yes = clv_yes_no(clv_active_window(), text, otherwise); });
+    gui_call([&] { yes = clv_yes_no(clv_active_window(), text, {.return_means_yes = return_means_yes}); });
     return yes;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dialog/clv_status.h"
+#include <gtk/gtk.h>
 
 #include <stop_token>
 #include <string>
@@ -10,26 +10,33 @@
 // status line speaks through that (status_teller), and it shows these. GUI thread; workers use
 // clv_status_put. `icon` comes from icon_get and may be null; so may `parent`.
 
-// The usual ones. The caller of the message goes on while it is read; `otherwise`: what Return answers.
-void clv_msg_box(GtkWidget *parent, const char *text);
-bool clv_yes_no(GtkWidget *parent, const char *text, bool otherwise = true);
+// ---- to tell ----
 
 struct clv_msg_options {
     const char *info = nullptr; // goes into the saved log, not on the screen
     bool save_log = false;      // offers to save the log
     std::stop_token stop = {};  // closes it
 };
-// Returns when it has been read; without a parent at once.
+// The caller has to know that it has been read: returns then; without a parent at once.
 void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text,
                     const clv_msg_options &options = {});
+// The caller goes on while it is read.
+void clv_msg_box(GtkWidget *parent, const char *text);
 bool clv_status_is_msg(GtkWidget *window); // one of these, which asks nothing
 
 void clv_save_log(GtkWidget *parent); // of this program, and the one before it, for support
 
-// ANSWER_YES or ANSWER_NO. Return presses the button of `otherwise`.
-int clv_status_yes_no(GtkWidget *parent, GtkWidget *icon, const char *text, int otherwise = ANSWER_NO,
-                      const char *title = nullptr);
+// ---- to ask ----
 
+struct clv_question {
+    bool return_means_yes = false; // where nothing can be lost
+    GtkWidget *icon = nullptr;     // null: a question mark
+    const char *title = nullptr;
+};
+// Yes or no. No, too, when the window is closed otherwise.
+bool clv_yes_no(GtkWidget *parent, const char *text, const clv_question &question = {});
+
+// Where yes and no do not say it.
 struct clv_answer {
     const char *label; // translated by the caller
     int id;
@@ -41,4 +48,4 @@ int clv_status_ask(GtkWidget *parent, GtkWidget *icon, const char *text,
 // What code without windows tells and asks, from any thread (config/user_talk.h): above the window that the
 // user works in. Each returns when he has read or answered it, or the program ends.
 void popup_tell(const char *text);
-bool popup_ask(const char *text, bool otherwise);
+bool popup_ask(const char *text, bool return_means_yes);

@@ -206,9 +206,8 @@ bool clv_dialog_get_changed(GtkWidget *dialog) { return self_of(dialog).changed;
 
 bool clv_dialog_check_discard(GtkWidget *dialog)
 {
-    return !self_of(dialog).changed ||
-           clv_status_yes_no(dialog, icon_get("dlg_warning"),
-                             lang_get_string("common", "Discard changes Y/N ?")) == ANSWER_YES;
+    return !self_of(dialog).changed || clv_yes_no(dialog, lang_get_string("common", "Discard changes Y/N ?"),
+                                                  {.icon = icon_get("dlg_warning")});
 }
 
 void clv_dialog_set_policy(GtkWidget *dialog, int bits) { self_of(dialog).policy |= bits; }

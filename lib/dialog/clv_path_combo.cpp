@@ -1,6 +1,7 @@
 #include "dialog/clv_path_combo.h"
 
 #include "config/global_prop.h"
+#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"

@@ -1,7 +1,6 @@
 #include "dialog/clv_select_name.h"
 
 #include "dialog/clv_ask.h"
-#include "dialog/icon.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 
@@ -55,7 +54,7 @@ void clv_select_name::build(GtkWidget *self, const char *caption)
             const std::string question =
                 clv_strdup_printf(lang_get_string_fmt("common", "Overwrite %s? What it holds now is lost."),
                                   clv_select_name_get_name(self).c_str());
-            return clv_status_yes_no(self, icon_get("dlg_ask"), question.c_str()) == ANSWER_YES;
+            return clv_yes_no(self, question.c_str());
         };
         if (taken_now)
             for (const std::string &name : taken_now())

@@ -87,7 +87,7 @@ void take_response(GtkWidget *dialog, int response, choice *taken)
         path = with_extension(path, taken->wanted.extension);
         const std::string question = path + "\n" + lang_get_string("common", "File exists, overwrite it?");
         if (clv_exists(path.c_str()) &&
-            clv_status_yes_no(dialog, icon_get("dlg_warning"), question.c_str()) != ANSWER_YES)
+            !clv_yes_no(dialog, question.c_str(), {.icon = icon_get("dlg_warning")}))
             return; // to the chooser, for another name
     }
     taken->files = std::move(files);

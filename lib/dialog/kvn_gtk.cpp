@@ -240,7 +240,8 @@ void misc_destroy()
 
 gboolean misc_delete_event_ask(GtkWidget *window, GdkEvent *, gpointer)
 {
-    return !global_prop.exit_requested && !clv_yes_no(window, lang_get_string("common", "Close this window"));
+    return !global_prop.exit_requested &&
+           !clv_yes_no(window, lang_get_string("common", "Close this window"), {.return_means_yes = true});
 }
 
 PangoFontDescription *kvn_pango_font_description_from_string(const char *text)

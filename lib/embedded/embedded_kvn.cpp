@@ -4,7 +4,6 @@
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_env.h"
 #include "config/kvn_version.h"
-#include "dialog/clv_ask.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"

@@ -1,6 +1,6 @@
 #include "embedded/embedded_scripts.h"
 
-#include "config/global_prop.h"
+#include "config/activity.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"

@@ -4,6 +4,7 @@
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
+#include "config/kvn_sym.h"
 #include "config/user_talk.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_err.h"
@@ -338,9 +339,7 @@ private:
 
         // What an earlier request left to be executed is not what is asked for now. It goes before a queue
         // can see the new one.
-        const std::string command_file = gen_path({request_.capture_path, FINALIZE_JOB_FILE});
-        clv_unlink(command_file.c_str());
-        finalize_remove_pos(command_file.c_str());
+        finalize_give_up(request_.capture_path);
         if (clv_rename(temporary.c_str(), file.c_str()) != 0) {
             clv_unlink(temporary.c_str());
             refuse(lang_get_string("finalize", "ERROR: open finalize file"), FINALIZE_JOB_REFUSED);

@@ -1,12 +1,15 @@
 #include "finalize/finalize_cmd_file.h"
 
 #include "finalize/finalize_err.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_lex.h"
+#include "foundation/clv_path.h"
 #include "platform/descriptor.h"
 #include "platform/sync_files.h"
 
 #include <algorithm>
 #include <fcntl.h>
+#include <sstream>
 #include <sys/stat.h>
 
 namespace
@@ -113,6 +116,7 @@ constexpr name_id WORDS[] = {
 };
 
 std::string pos_file(const char *command_file) { return std::string(command_file) + ".pos"; }
+std::string aside_file(const char *command_file) { return std::string(command_file) + ".aside"; }
 
 } // namespace
 
@@ -188,13 +192,32 @@ int finalize_write_pos(const char *command_file, int position)
     return (is_new ? sync_files({path}) : fdatasync(file.fd) == 0) ? 0 : FINALIZE_ERR_WRITE_POS;
 }
 
+void finalize_note_aside(const char *command_file, const std::string &file, const std::string &aside)
+{
+    const std::string names = file + '\0' + aside + '\0';
+    const descriptor out(
+        open(aside_file(command_file).c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600));
+    (void)!write(out.fd, names.data(), names.size()); // without it, only a run that goes on finds the file
+}
+
 void finalize_remove_pos(const char *command_file)
 {
+    std::istringstream names(clv_read_file(aside_file(command_file).c_str()).value_or(""));
+    for (std::string file, aside; std::getline(names, file, '\0') && std::getline(names, aside, '\0');)
+        rename(aside.c_str(), file.c_str());
+    unlink(aside_file(command_file).c_str());
     unlink(finalize_errors_file(command_file).c_str());
     unlink(finalize_append_file(command_file).c_str());
     unlink(finalize_settled_file(command_file).c_str());
     unlink(finalize_infos_file(command_file).c_str());
     unlink(pos_file(command_file).c_str());
+}
+
+void finalize_give_up(const std::string &capture_path)
+{
+    const std::string command_file = gen_path({capture_path, FINALIZE_JOB_FILE});
+    clv_unlink(command_file.c_str());
+    finalize_remove_pos(command_file.c_str());
 }
 
 std::string finalize_errors_file(const char *command_file) { return std::string(command_file) + ".errors"; }

@@ -165,8 +165,12 @@ bool finalize_cmd_file_complete(const char *path);
 int finalize_read_pos(const char *command_file);
 // On the disk when it returns. 0, or FINALIZE_ERR_WRITE_POS.
 int finalize_write_pos(const char *command_file, int position);
-// Before another command file takes the name, so that nothing of it is passed over.
+// When the command file is not gone on with, and before another one takes its name.
 void finalize_remove_pos(const char *command_file);
+void finalize_give_up(const std::string &capture_path); // the same, and the command file goes too
+// "finalize.job.aside": files that have another name until their new ones are made. What a run that was
+// killed has left so gets its name back when that run is not gone on with.
+void finalize_note_aside(const char *command_file, const std::string &file, const std::string &aside);
 // "finalize.job.errors": there once an error was collected, for a later run that goes on behind it.
 std::string finalize_errors_file(const char *command_file);
 // "finalize.job.settled": there after a run that came to its own end: nothing behind the position was done.

@@ -18,6 +18,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/log.h"
 #include "imgmng/img_zones.h"
 #include "job/page_index.h"
@@ -89,6 +90,12 @@ private:
         throw failure{code};
     }
 
+    [[noreturn]] void fail_to_write(int code, const std::string &file)
+    {
+        const std::string full = disk_full(clv_split_path_file(file).directory);
+        fail(code, "Unable to write ->%s<- %s", file.c_str(), full.c_str());
+    }
+
     std::string capture(const char *name) const { return gen_path({request_.capture_path, name}); }
 
     void create()
@@ -149,18 +156,18 @@ private:
     {
         put("eof");
         if (ferror(out_.get()) || fflush(out_.get()) != 0)
-            fail(FINALIZE_ERR_OPEN_CMD, "Unable to write ->%s<-", temporary_.c_str());
+            fail_to_write(FINALIZE_ERR_OPEN_CMD, temporary_);
         const std::string infos = finalize_infos_file(command_file_.c_str());
         if (script_ && script_->info_files && !finalize_keep_infos(infos, *script_->info_files))
-            fail(FINALIZE_ERR_OPEN_CMD, "Unable to write ->%s<-", infos.c_str());
+            fail_to_write(FINALIZE_ERR_OPEN_CMD, infos);
         std::vector<std::string> written = {temporary_, infos};
         for (const std::string &file : dir_list_rec(work_dir_.c_str()))
             written.push_back(gen_path({work_dir_, file}));
         if (!sync_files(written))
-            fail(FINALIZE_ERR_OPEN_CMD, "Unable to write ->%s<-", temporary_.c_str());
+            fail_to_write(FINALIZE_ERR_OPEN_CMD, temporary_);
         const std::string removal = finalize_removal_file(request_.capture_path);
         if (request_.mode != DELETE_ONLY && replace_file(removal.c_str(), removal_) != REPLACE_OK)
-            fail(FINALIZE_ERR_OPEN_CMD, "Unable to write ->%s<-", removal.c_str());
+            fail_to_write(FINALIZE_ERR_OPEN_CMD, removal);
         if (rename(temporary_.c_str(), command_file_.c_str()) != 0)
             fail(FINALIZE_ERR_RENAME, "rename >%s<>%s<", temporary_.c_str(), command_file_.c_str());
         sync_files({command_file_});
@@ -554,7 +561,7 @@ private:
         check_maker(trace_->file());
         cre_dir(nullptr, clv_split_path_file(trace_->list_file()).directory.c_str());
         if (replace_file(trace_->list_file().c_str(), trace_->list()) != REPLACE_OK)
-            fail(FINALIZE_ERR_OPEN_FILE, "Unable to write ->%s<-", trace_->list_file().c_str());
+            fail_to_write(FINALIZE_ERR_OPEN_FILE, trace_->list_file());
         put(CMD_JOINFILES, {trace_->file(), trace_->list_file()});
 
         // What a job may bring along, such as a program that shows its trace log
@@ -627,6 +634,11 @@ private:
             removal_ += finalize_write_cmd(CMD_DELETE_FILE, {trace_->file()});
         removal_ += "\n" + finalize_write_cmd(CMD_DELETE_EMPTY_DIR, {image_path_}) +
                     finalize_write_cmd(CMD_DELETE_EMPTY_DIR, {text_path_}) + "\n";
+        if (!unmarked_.empty())
+            removal_ += finalize_write_cmd(CMD_INFO, {"of earlier requests"});
+        for (const std::string &file : unmarked_)
+            if (!names.contains(file))
+                removal_ += finalize_write_cmd(CMD_DELETE_FILE, {file});
     }
 
     const std::string job_id_, request_file_;

@@ -2,10 +2,10 @@
 
 #include "config/global_prop.h"
 #include "finalize/finalize_pictures.h"
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/hide_secrets.h"
 #include "foundation/tool_path.h"
 #include "platform/file_lock.h"
@@ -200,12 +200,13 @@ int run::call(finalize_command &command)
     const std::future<int> settled =
         runs_beside ? std::async([this] { return journal_.settle(); }) : std::future<int>();
     int error = 0, stopped = 0;
-    std::string why;
+    std::string why, full;
     for (int retry = call.retry;; --retry) {
         error = run_program(call, why);
         stopped = stop_test();
         if (!error && !stopped)
             break;
+        full = full_disk_of(call.arguments, call.outputs);
         const bool is_last = stopped || retry <= 0;
         if (in_place)
             put_back(call.outputs, command.at, is_last);
@@ -233,7 +234,7 @@ int run::call(finalize_command &command)
     errno = 0;
     if (error)
         return fail(error, command,
-                    reason_of(call.arguments[0], said, why) + ", no >" + call.outputs.back() + '<');
+                    full + reason_of(call.arguments[0], said, why) + ", no >" + call.outputs.back() + '<');
     if (int unsettled = is_beside     ? journal_.begin_beside({})
                         : runs_beside ? begin(finalize_journal::CREATE)
                                       : 0)
@@ -244,7 +245,7 @@ int run::call(finalize_command &command)
         else
             journal_.changed_around(output, began);
     if (had_old)
-        forget(call.outputs, command.at);
+        has_replaced(call.outputs, command.at);
     if (!in_place)
         return 0;
     journal_.done(command.at);
@@ -276,8 +277,11 @@ int run::keep(const std::vector<std::string> &outputs, int at)
         return error;
     put_back(outputs, at, true);
     for (const std::string &output : outputs)
-        if (clv_exists(output.c_str()) && clv_copy_file(output.c_str(), kept_name(output, at).c_str()) != 0)
-            return FINALIZE_ERR_COPY;
+        if (const std::string kept = kept_name(output, at); clv_exists(output.c_str())) {
+            if (clv_copy_file(output.c_str(), kept.c_str()) != 0)
+                return FINALIZE_ERR_COPY;
+            finalize_note_aside(command_file_.c_str(), output, kept);
+        }
     return 0;
 }
 
@@ -287,10 +291,21 @@ bool run::set_aside(const std::vector<std::string> &outputs, int at) const
     bool had_one = false;
     for (const std::string &output : outputs) {
         const std::string kept = kept_name(output, at);
-        had_one |= clv_exists(kept.c_str()) || (clv_exists(output.c_str()) && is_shared(output) &&
-                                                rename(output.c_str(), kept.c_str()) == 0);
+        if (!clv_exists(kept.c_str())) {
+            if (!clv_exists(output.c_str()) || !is_shared(output))
+                continue;
+            finalize_note_aside(command_file_.c_str(), output, kept);
+            rename(output.c_str(), kept.c_str());
+        }
+        had_one = true;
     }
     return had_one;
+}
+
+void run::has_replaced(const std::vector<std::string> &outputs, int at)
+{
+    for (const std::string &output : outputs)
+        journal_.replaced(kept_name(output, at));
 }
 
 void run::put_back(const std::vector<std::string> &outputs, int at, bool is_last)
@@ -319,6 +334,28 @@ process_result run::run_child(const std::vector<std::string> &arguments, const s
     options.is_one_of_many = page_.at_work != nullptr;
     const others_turn turn(*this);
     return process_run(finalize_pictures(arguments, job_.capture_path).arguments, options);
+}
+
+// Few programs tell that a disk is full. Asked while half of what they write still lies there; some have
+// removed it, and need about the room of what they read.
+std::string run::full_disk_of(const std::vector<std::string> &arguments,
+                              const std::vector<std::string> &outputs) const
+{
+    constexpr int64_t LEAST = 1 << 20;
+    std::error_code error;
+    int64_t needed = LEAST;
+    for (const std::string &argument : arguments)
+        if (std::filesystem::is_regular_file(argument, error))
+            needed = std::max(needed, static_cast<int64_t>(std::filesystem::file_size(argument, error)));
+    std::string full;
+    for (const std::string &output : outputs)
+        if (full.empty())
+            full = disk_full(clv_split_path_file(output).directory, needed);
+    for (const std::string &folder :
+         {work_directory(), job_.capture_path, std::filesystem::temp_directory_path(error).string()})
+        if (full.empty() && !folder.empty())
+            full = disk_full(folder, LEAST);
+    return full.empty() ? "" : full + ' ';
 }
 
 int run::run_program(const finalize_call &call, std::string &why)
@@ -444,6 +481,7 @@ int run::finalize_batch(finalize_command &command)
                    gen_path({head_.kvn_tmp_dir, job_.job_id, "finalize-batch-tmp-file"})},
                   log_file);
     const int stopped = stop_test();
+    const std::string full = child.ok() ? "" : full_disk_of({command.source}, outputs);
     if (stopped || !child.ok()) {
         clv_unlink(command.target.c_str());
         put_back(outputs, command.at, true);
@@ -454,7 +492,8 @@ int run::finalize_batch(finalize_command &command)
         copy_to_log(log_file, "finalize_exec_batch script error text");
     errno = 0;
     if (!child.ok())
-        return fail(FINALIZE_ERR_EXECUTE, command, reason_of("batch file", output_of(log_file), "it failed"));
+        return fail(FINALIZE_ERR_EXECUTE, command,
+                    full + reason_of("batch file", output_of(log_file), "it failed"));
     journal_.changed_around(command.target, journal_.group_began());
     journal_.done(command.at);
     const int error = journal_.settle();

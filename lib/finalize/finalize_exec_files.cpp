@@ -17,6 +17,7 @@
 
 #include <cstring>
 #include <filesystem>
+#include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
 
@@ -269,6 +270,37 @@ int run::delete_empty_dir(finalize_command &command)
     return errno == ENOTEMPTY ? 0 : fail(FINALIZE_ERR_DELETE_DIR, command, "delete empty dir");
 }
 
+// What earlier runs have made goes when all that takes its place is on the disk: a full disk, an error or a
+// kill costs no document. One of the same name has been replaced by then.
+int run::remove_earlier()
+{
+    if (earlier_.empty())
+        return 0;
+    if (errors_ || lost_ || unknown_ || makes_nothing()) { // they may be all that there is of some pages
+        clv_log_puts(log_, "INFO: the files of earlier runs stay: not all could be finalized\n");
+        return 0;
+    }
+    if (int error = begin(finalize_journal::REMOVE))
+        return error;
+    struct stat status;
+    for (const std::string &file : finalize_own_files(job_.capture_path))
+        if (stat(file.c_str(), &status) == 0)
+            finished_files_.emplace(status.st_dev, status.st_ino);
+    for (step &next : std::exchange(earlier_, {}))
+        if (next.row->word != CMD_DELETE_FILE || !is_of_this_run(next.command.source))
+            if (int error = (this->*next.row->perform)(next.command))
+                return error;
+    return 0;
+}
+
+// Also under another name: that of a linked folder, or in small letters on a disk that does not mind.
+bool run::is_of_this_run(const std::string &file) const
+{
+    struct stat status;
+    return finalize_request_is_older(job_.request, file) ||
+           (stat(file.c_str(), &status) == 0 && finished_files_.contains({status.st_dev, status.st_ino}));
+}
+
 // Only what earlier jobs of this name have made goes, and was there when that was asked for.
 int run::clean_dst_dir(finalize_command &command)
 {
@@ -282,7 +314,7 @@ int run::clean_dst_dir(finalize_command &command)
     journal_.changed(directory);
     const finalize_found found = finalize_find(directory, job_.request);
     for (const std::string &file : found.earlier) {
-        if (finalize_request_is_older(job_.request, file))
+        if (is_of_this_run(file))
             continue;
         if (unlink(file.c_str()) != 0 && errno != ENOENT)
             return fail(FINALIZE_ERR_DELETE_DIR, command, "empty dir");
@@ -393,7 +425,7 @@ int run::exec(finalize_command &command)
     journal_.changed_around(command.target, journal_.group_began());
     errno = 0;
     if (script_->error)
-        return fail(FINALIZE_ERR_FUNCTION, command, command.texts[0]);
+        return fail(FINALIZE_ERR_FUNCTION, command, full_disk_of({}, {command.target}) + command.texts[0]);
     return clv_exists(command.target.c_str()) ? log_done("exec", command.target)
                                               : fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
 }
@@ -406,10 +438,17 @@ int run::joinfiles(finalize_command &command)
         return error;
     if (!clv_exists(command.source.c_str())) // a copy made just before has its name by now
         return fail(FINALIZE_ERR_NO_FILE, command, "no command file");
+    set_aside({command.target}, command.at);
     clv_unlink(command.target.c_str());
-    if (main_joinfiles(arg_cursor({"-cmd-file", command.source})) != 0)
-        return fail(FINALIZE_ERR_FUNCTION, command, "joinfiles");
+    const bool is_joined = main_joinfiles(arg_cursor({"-cmd-file", command.source})) == 0;
+    if (!is_joined || !clv_exists(command.target.c_str())) {
+        const int reason = errno;
+        put_back({command.target}, command.at, true);
+        errno = reason;
+        return is_joined ? fail(FINALIZE_ERR_CREATE_FILE, command, "create file")
+                         : fail(FINALIZE_ERR_FUNCTION, command, "joinfiles");
+    }
     journal_.made(command.target);
-    return clv_exists(command.target.c_str()) ? log_done("joinfiles", command.target)
-                                              : fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
+    has_replaced({command.target}, command.at);
+    return log_done("joinfiles", command.target);
 }

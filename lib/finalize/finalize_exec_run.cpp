@@ -8,6 +8,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/disk_trouble.h"
 #include "naming/name_image_info.h"
 #include "naming/name_path.h"
 #include "naming/name_sym_cfg.h"
@@ -176,12 +177,24 @@ int run::read(clv_lex &lex, finalize_command &command, const command_row *&row)
     return 0;
 }
 
+// That of errno. The system's own words do not say which disk is full.
+std::string run::reason_text(const std::string &written) const
+{
+    if (errno != ENOSPC)
+        return strerror(errno);
+    const std::string directory = written.empty() ? head_.image_path : clv_split_path_file(written).directory;
+    for (const std::string &folder : {directory, job_.capture_path})
+        if (std::string full = disk_full(folder); !full.empty())
+            return full;
+    return disk_full(directory, INT64_MAX);
+}
+
 // errno, when it is not 0, tells the reason.
 int run::fail(int error, const finalize_command &command, const std::string &what)
 {
     std::string text = what;
     if (errno)
-        text.append(": ").append(strerror(errno));
+        text += ": " + reason_text(command.target);
     for (const std::string &path : {command.source, command.target})
         if (!path.empty())
             text += " >" + path + '<';
@@ -279,7 +292,7 @@ int run::perform()
     const int unsettled = journal_.settle();
     if (unsettled && (!error || error == unsettled)) {
         const std::string what =
-            std::string("the results could not be written: ") + strerror(errno) + journal_.failed_copy();
+            "the results could not be written: " + reason_text("") + journal_.failed_copy();
         clv_log_print(log_, "ERROR(%d): %s\n", unsettled, what.c_str());
         page_.reason = what;
     }
@@ -306,6 +319,14 @@ bool run::makes_file(const command_row &row, const finalize_command &command) co
             is_for_user(command.target));
 }
 
+// What stands before the first page removes what earlier runs have made.
+bool run::removes_earlier(const command_row &row) const
+{
+    return !has_pages_ && !head_.delete_only &&
+           (row.perform == &run::clean_dst_dir || row.perform == &run::delete_file ||
+            row.perform == &run::delete_empty_dir);
+}
+
 int run::perform_next(step &next)
 {
     int error = stop_test();
@@ -320,6 +341,10 @@ int run::perform_next(step &next)
 int run::perform_one(const command_row &row, finalize_command &command)
 {
     const bool is_finished = command.at <= journal_.recorded();
+    if (removes_earlier(row)) {
+        earlier_.push_back({&row, std::move(command)});
+        return 0;
+    }
     if (!makes_pages_ && makes_file(row, command)) {
         makes_files_ = true;
         constexpr int TEXTS[] = {CMD_CREATE_TEXT_FILE, CMD_CREATE_TRACE_LOG, CMD_JOINFILES, CMD_COPY_DIR};
@@ -354,8 +379,9 @@ int run::perform_one(const command_row &row, finalize_command &command)
     if (is_finished && !must_run_again(row, command)) {
         for (const std::string &path : command.call.outputs)
             journal_.used(path);
-        if (!command.call.delete_dst)
-            forget(command.call.outputs, command.at);
+        forget(command.call.outputs, command.at);
+        if (row.perform == &run::finalize_batch)
+            forget({command.target}, command.at);
         journal_.used(command.source);
         journal_.used(command.target);
         return 0;
@@ -557,6 +583,8 @@ int run::start(finalize_command &command)
 
 int run::finish(finalize_command &command)
 {
+    if (const int kept = remove_earlier())
+        return kept;
     const int error = set_list_flags(0, FINALIZE_RUNNING | ABORT_LOCK);
     images_ = nullptr;
     return !error && makes_nothing() ? fail(FINALIZE_ERR_NOTHING, command, "the job makes no files") : error;
@@ -565,7 +593,9 @@ int run::finish(finalize_command &command)
 // Begins the end of a job whose pages go.
 int run::abort_lock(finalize_command &command)
 {
-    const int error = may_give_up_pages(command);
+    if (const int error = may_give_up_pages(command))
+        return error;
+    const int error = remove_earlier();
     return error ? error : set_list_flags(ABORT_LOCK, 0);
 }
 

@@ -81,6 +81,7 @@ private:
     int open(clv_lex &lex, finalize_head &head);
     int read(clv_lex &lex, finalize_command &command, const command_row *&row);
     std::string path_of(place where, const finalize_command &command);
+    std::string reason_text(const std::string &written) const;
     int fail(int error, const finalize_command &command, const std::string &what);
 
     // ---- going on where an earlier run was ----
@@ -94,6 +95,7 @@ private:
     bool must_run_again(const command_row &row, const finalize_command &command);
     int perform_next(step &next); // unless the run is to stop
     int perform_one(const command_row &row, finalize_command &command);
+    bool removes_earlier(const command_row &row) const;
     int load_page();
     int finish_infos();
     bool is_info(const std::string &path) const;
@@ -191,6 +193,8 @@ private:
     int refuse(const std::string &file); // the error of one that is another's
     int may_give_up_pages(const finalize_command &command);
     int close_list(const finalize_command &command);
+    int remove_earlier();
+    bool is_of_this_run(const std::string &file) const;
 
     // ---- commands: programs (finalize_exec_call.cpp) ----
     int call(finalize_command &);
@@ -199,12 +203,15 @@ private:
     int finalize_batch(finalize_command &);
     int keep(const std::vector<std::string> &outputs, int at);
     bool set_aside(const std::vector<std::string> &outputs, int at) const;
+    void has_replaced(const std::vector<std::string> &outputs, int at);
     void put_back(const std::vector<std::string> &outputs, int at, bool is_last);
     void forget(const std::vector<std::string> &outputs, int at);
     process_result run_child(const std::vector<std::string> &arguments, const std::string &log_file);
     void log_parameters(const finalize_call &call);
     int run_program(const finalize_call &call, std::string &why);
     int check_outputs(const finalize_call &call);
+    std::string full_disk_of(const std::vector<std::string> &arguments,
+                             const std::vector<std::string> &outputs) const;
     void remove_outputs(const finalize_call &call);
     int collect_error(int error, const std::string &text); // 0: the job goes on
     void copy_to_log(const std::string &file, const char *title);
@@ -231,8 +238,10 @@ private:
     bool makes_file(const command_row &row, const finalize_command &command) const;
     bool makes_nothing() const { return has_pages_ && !makes_files_; }
 
-    std::unordered_map<std::string, event> events_; // the last of each path in the finished part
-    bool has_page_commands_ = false;                // in the naming script
+    std::unordered_map<std::string, event> events_;    // the last of each path in the finished part
+    bool has_page_commands_ = false;                   // in the naming script
+    std::vector<step> earlier_;                        // removals that wait: see remove_earlier
+    std::set<std::pair<dev_t, ino_t>> finished_files_; // of this run; known once those begin
     std::vector<std::string> made_again_;
     std::future<int> infos_;    // see finalize_infos.h; gives 0 or the errno
     int infos_failed_ = 0;      // the same, once it is known

@@ -353,6 +353,8 @@ int finalize_journal::end_group()
             finalize_mark(path, job_);
     if (int error = waiting_.empty() ? 0 : give_names())
         return error;
+    for (const std::string &path : std::exchange(replaced_, {}))
+        unlink(path.c_str());
     kind_ = NONE;
     if (const int counts = held_ ? std::min(done_, held_ - 1) : done_; counts > recorded_) {
         if (int error = finalize_write_pos(command_file_.c_str(), counts))

@@ -52,6 +52,8 @@ public:
     // began counts too.
     void changed_around(const std::string &path, std::timespec since);
     std::timespec group_began() const { return group_began_; }
+    // No longer needed once what the command has made is on the disk.
+    void replaced(const std::string &path) { replaced_.push_back(path); }
     // The command has read, or may have read, this file.
     void used(const std::string &path) { used_.insert(path); }
 
@@ -113,7 +115,7 @@ private:
     int failed_ = 0; // the error that ended the journal: what was not recorded by then will run again
     int reason_ = 0; // its errno
     kind kind_ = NONE;
-    std::vector<std::string> changed_, made_;
+    std::vector<std::string> changed_, made_, replaced_;
     std::map<std::string, std::timespec>
         around_;                     // directories that programs have written into, and since when
     std::timespec group_began_ = {}; // by the clock of the files

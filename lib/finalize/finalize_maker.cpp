@@ -110,7 +110,7 @@ std::string finalize_removal_file(const std::string &capture_path)
     return gen_path({capture_path, "log", "finalize-rem.job-pre"});
 }
 
-std::vector<std::string> finalize_own_files(const std::string &capture_path)
+std::vector<std::string> finalize_own_files(const std::string &capture_path, bool with_earlier)
 {
     std::vector<std::string> files;
     const std::string removal = finalize_removal_file(capture_path);
@@ -119,7 +119,7 @@ std::vector<std::string> finalize_own_files(const std::string &capture_path)
         return files;
     auto lex = finalize_lex_new();
     clv_lex_set_buf(*lex, std::move(list));
-    for (int word; (word = clv_next_token(*lex).id) != LEX_END;)
+    for (int word; (word = clv_next_token(*lex).id) != LEX_END && (with_earlier || word != CMD_INFO);)
         if (finalize_command command; word == CMD_DELETE_FILE && !finalize_read_arguments(*lex, "S", command))
             files.push_back(command.texts[0]);
     return files;
@@ -132,7 +132,7 @@ std::vector<std::string> finalize_unmarked_files(const std::string &capture_path
     struct stat run, file;
     if (stat(gen_path({capture_path, "log", "exec.log"}).c_str(), &run) != 0)
         return files;
-    for (const std::string &path : finalize_own_files(capture_path)) {
+    for (const std::string &path : finalize_own_files(capture_path, true)) {
         const bool is_there = std::ranges::any_of(
             directories, [&path](const std::string &directory) { return path.starts_with(directory + '/'); });
         if (is_there && stat(path.c_str(), &file) == 0 && S_ISREG(file.st_mode) &&

@@ -3,7 +3,6 @@
 #include "config/kvn_cfg_job_dir.h"
 #include "finalize/finalize_err.h"
 #include "foundation/clv_path.h"
-#include "foundation/log.h"
 #include "foundation/name_table.h"
 #include "image/img_type.h"
 #include "image/tiff_rows.h"

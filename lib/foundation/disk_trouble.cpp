@@ -6,6 +6,7 @@
 #include "platform/file_lock.h"
 
 #include <filesystem>
+#include <utility>
 
 // The first folder on the way there that is missing: it names the disk, and not what lies deep in it.
 static std::string first_missing(std::filesystem::path folder)
@@ -26,4 +27,18 @@ std::string disk_trouble(std::string folder)
                                    "The disk with the folder %s knows no file locks, and no jobs can be "
                                    "kept there. It has to be mounted with them.");
     return text ? clv_strdup_printf(text, clv_str_valid(folder).c_str()) : "";
+}
+
+std::string disk_full(const std::string &folder, int64_t needed)
+{
+    std::filesystem::path there = folder;
+    std::error_code error;
+    while (there.has_relative_path() && !std::filesystem::exists(there, error))
+        there = there.parent_path();
+    const auto space = std::filesystem::space(there, error);
+    if (error || std::cmp_greater(space.available, needed))
+        return {};
+    return clv_strdup_printf(
+        lang_get_string_fmt("common", "The disk with the folder %s is full: %d MB free."),
+        clv_str_valid(there.string()).c_str(), static_cast<int>(space.available >> 20));
 }

@@ -16,7 +16,6 @@
 #include "hotkeys/signal_hotkey.h"
 #include "platform/gui_call.h"
 #include "script/button_id.h"
-#include "script/script_signal.h"
 
 #include <algorithm>
 #include <utility>

@@ -291,10 +291,11 @@ void clv_signal_hotkey::load()
 bool clv_signal_hotkey::may_save(const hotkey_src &src) const
 {
     if (copy_of.empty() && hotkey_view_text(view, page_set()) != loaded &&
-        clv_status_yes_no(self, icon_get("dlg_warning"),
-                          lang_get_string("hotkey-editor",
-                                          "Somebody else has changed these buttons since they were opened "
-                                          "here. Save yours in their place?")) != ANSWER_YES)
+        !clv_yes_no(self,
+                    lang_get_string("hotkey-editor",
+                                    "Somebody else has changed these buttons since they were opened "
+                                    "here. Save yours in their place?"),
+                    {.icon = icon_get("dlg_warning")}))
         return false;
     const auto opens_editor = [](const hotkey_cmd &one) { return one.command == "signal-sidebar-edit"; };
     for (const hotkey_page &page : src.pages)
@@ -302,12 +303,12 @@ bool clv_signal_hotkey::may_save(const hotkey_src &src) const
             if (std::ranges::any_of(button.commands, opens_editor))
                 return true;
     return !page_set().is_menu || src.pages.empty() ||
-           clv_status_yes_no(
-               self, icon_get("dlg_warning"),
-               lang_get_string("hotkey-editor",
-                               "This menu takes the place of the whole main menu. Only an entry "
-                               "with \"signal-sidebar-edit\", which \"Display all\" shows, leads "
-                               "back to this editor. Save it without?")) == ANSWER_YES;
+           clv_yes_no(self,
+                      lang_get_string("hotkey-editor",
+                                      "This menu takes the place of the whole main menu. Only an entry "
+                                      "with \"signal-sidebar-edit\", which \"Display all\" shows, leads "
+                                      "back to this editor. Save it without?"),
+                      {.icon = icon_get("dlg_warning")});
 }
 
 bool clv_signal_hotkey::save()

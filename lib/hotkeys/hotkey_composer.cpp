@@ -102,8 +102,7 @@ void hotkey_composer::save_file(const char *title) const
 
 bool hotkey_composer::ask_clear() const
 {
-    return clv_status_yes_no(dialog, icon_get("dlg_question"),
-                             lang_get_string("img_mng", "Clear all? Y/N")) == ANSWER_YES;
+    return clv_yes_no(dialog, lang_get_string("img_mng", "Clear all? Y/N"));
 }
 
 void hotkey_composer::tell_failure(const std::string &file) const

@@ -1,19 +1,22 @@
 #include "hotkeys/hotkey_dispatch.h"
 
+#include "config/activity.h"
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
+#include "dialog/clv_status.h"
 #include "dialog/full_screen.h"
 #include "dialog/icon.h"
 #include "dialog/widget_class.h"
 #include "foundation/lang.h"
-#include "foundation/log.h"
 #include "hotkeys/hotkey_keys.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "platform/gui_call.h"
 #include "script/script_signal.h"
+#include "script/script_state.h"
 #include "script/signal_command.h"
 #include "script/signal_hotkey_pause.h"
+#include "script/signal_properties.h"
 
 #include <algorithm>
 #include <gdk/gdkkeysyms.h>

@@ -1,6 +1,5 @@
 #include "hotkeys/name_dialogs.h"
 
-#include "dialog/clv_status.h"
 #include "dialog/dialog_rows.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"

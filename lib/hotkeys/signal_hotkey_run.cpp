@@ -1,5 +1,6 @@
 #include "hotkeys/signal_hotkey_run.h"
 
+#include "config/activity.h"
 #include "config/global_prop.h"
 #include "config/signal_hook.h"
 #include "config/user_talk.h"

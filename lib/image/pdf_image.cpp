@@ -2,7 +2,6 @@
 
 #include "image/pdf_image.h"
 
-#include "foundation/clv_str.h"
 #include "image/img_inks.h"
 
 #include <algorithm>

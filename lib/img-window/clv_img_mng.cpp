@@ -1,6 +1,5 @@
 #include "img-window/clv_img_mng_members.h"
 
-#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "img-window/clv_img_view.h"
 #include "img-window/embedded_img_mng.h"
@@ -79,7 +78,7 @@ bool clv_img_mng_set_capture_path(GtkWidget *manager, const char *path)
 bool clv_img_mng_leave(GtkWidget *manager)
 {
     clv_img_mng &self = manager_of(manager);
-    const bool left = self.leave_job() && self.finish_pages();
+    const bool left = self.leave_job() && self.zones.finish();
     if (!is_gone(self.self))
         self.refresh(); // in case it stays open
     return left;
@@ -109,7 +108,7 @@ std::string clv_img_mng_get_next_user_name(GtkWidget *manager, const img_place &
 
 void clv_img_mng_expect_page(GtkWidget *manager)
 {
-    manager_of(manager).empty.clear();
+    manager_of(manager).zones.forget_empty();
     manager_of(manager).catch_up(activity_program());
 }
 

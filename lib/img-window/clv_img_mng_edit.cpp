@@ -3,8 +3,6 @@
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
 #include "foundation/lang.h"
-#include "foundation/log.h"
-#include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/virtual_rescan.h"
 #include "view/clv_view.h"
@@ -59,8 +57,7 @@ bool clv_img_mng::remove(bool ask)
         tell_info(lang_get_string("img_mng", "Nothing to delete"));
         return false;
     }
-    if (ask && clv_status_yes_no(self, icon_get("dlg_question"),
-                                 lang_get_string("img_mng", "Delete selected image? Y/N")) != ANSWER_YES)
+    if (ask && !clv_yes_no(self, lang_get_string("img_mng", "Delete selected image? Y/N")))
         return false;
     // What was typed at the page goes with it, and comes back with it. A scan may have begun meanwhile.
     if (store != job || !leave_current() || is_gone(self) || store != job || refuses())
@@ -234,7 +231,7 @@ int clv_img_mng::apply_tools()
          at_work =
              std::make_shared<running>(is_rescan ? ACTIVE_PAGES : ACTIVE_FINISHING, store->paths.capture)](
             const std::vector<after_scan_zone> &read) {
-            store_zones(slot, read);
+            zones.store(slot, read);
             if (is_rescan && !is_gone(self) && store == job && !work_stop.stop_requested())
                 run(); // the parts of a page go on from what was read
         });

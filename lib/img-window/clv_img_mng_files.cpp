@@ -39,12 +39,9 @@ int clv_img_mng::import_files(std::vector<std::string> files, img_place to, bool
         return SIGNAL_GIVEN_UP;
     if (refuses())
         return 1;
-    import_files({.files = std::move(files),
-                  .mode = to.mode,
-                  .slot = to.slot,
-                  .before = to.before,
-                  .move = move},
-                 {}, ended);
+    import_files(
+        {.files = std::move(files), .mode = to.mode, .slot = to.slot, .before = to.before, .move = move}, {},
+        ended);
     return 0;
 }
 
@@ -61,8 +58,11 @@ void clv_img_mng::import_files(const img_import_job &work,
                   return;
               if (ended)
                   ended(is_whole && failed_before.empty());
-              if (!is_gone(self))
-                  tell_left_out(result.failed);
+              if (is_gone(self))
+                  return;
+              if (result.failed.empty() && result.pages > 0)
+                  tell(clv_status_ready_text(static_cast<size_t>(result.pages)).c_str(), CLV_STATUS_READY);
+              tell_left_out(result.failed);
           });
 }
 
@@ -88,8 +88,7 @@ bool clv_img_mng::import_behind(img_import_job work, const img_import_result &re
     const std::string question =
         lang_get_string("import-images", "Format not supported. Continue and skip image? Yes/No") +
         ('\n' + clv_str_valid(result.failed.back().file));
-    if (clv_status_yes_no(self, icon_get("dlg_question"), question.c_str()) != ANSWER_YES || store != job ||
-        result.files >= work.files.size() || refuses())
+    if (!clv_yes_no(self, question.c_str()) || store != job || result.files >= work.files.size() || refuses())
         return false;
     work.files.erase(work.files.begin(), work.files.begin() + static_cast<std::ptrdiff_t>(result.files));
     if (result.pages > 0) { // what has arrived stays, and the others come behind it
@@ -166,6 +165,14 @@ int clv_img_mng::view_outside()
     return error != 0;
 }
 
+void clv_img_mng::tell_saved(const std::string &file) const
+{
+    if (!is_gone(self))
+        tell(clv_strdup_printf(lang_get_string_fmt("img_mng", "Saved: %s"), clv_str_valid(file).c_str())
+                 .c_str(),
+             CLV_STATUS_READY);
+}
+
 int clv_img_mng::save_image()
 {
     const img_shown page = current();
@@ -192,7 +199,7 @@ int clv_img_mng::save_image()
             clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: copy image"));
         return 1;
     }
-    return 0;
+    return tell_saved(to), 0;
 }
 
 // The page with all that belongs to it, for another job.
@@ -212,7 +219,7 @@ int clv_img_mng::save_package()
     if (to.empty())
         return SIGNAL_GIVEN_UP;
     if (img_package_write(*job, page.slot, to) == 0)
-        return 0;
+        return tell_saved(to), 0;
     if (!is_gone(self))
         tell_error(
             (std::string(lang_get_string("img_mng", "This file cannot be written:")) + '\n' + to).c_str());

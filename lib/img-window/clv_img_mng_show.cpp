@@ -1,7 +1,6 @@
 #include "img-window/clv_img_mng_members.h"
 
 #include "dialog/clv_ask.h"
-#include "dialog/icon.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
@@ -174,10 +173,9 @@ bool clv_img_mng::leave_pages(const std::vector<img_shown> &next)
                      clv_str_one_line(texts.masking_name).c_str());
             return true;
         }
-        const int answer = clv_status_yes_no(
-            self, icon_get("dlg_question"),
-            lang_get_string("img_mng", "What was typed at this page cannot be stored. Go on without it?"));
-        return answer == ANSWER_YES && !is_gone(self) && store == job;
+        return clv_yes_no(self, lang_get_string("img_mng", "What was typed at this page cannot be stored. "
+                                                           "Go on without it?")) &&
+               !is_gone(self) && store == job;
     };
     const auto stays = [&](size_t view, const img_shown &page) {
         return view < next.size() && is_same_page(page, next[view]);

@@ -1,5 +1,6 @@
 #include "img-window/embedded_members.h"
 
+#include "config/awaited.h"
 #include "foundation/log.h"
 #include "view/clv_view.h"
 
@@ -122,7 +123,7 @@ int ImgMngImportAddImage(const char *file, const std::stop_token &stop)
 int ImgMngImportImages(int move, const std::stop_token &stop)
 {
     enum { DONE, FAILED, RUNS };
-    const auto result = std::make_shared<activity<int>>(RUNS);
+    const auto result = std::make_shared<awaited<int>>(RUNS);
     std::shared_ptr<void> unless_told(nullptr, [result](void *) { // a window that goes tells nobody
         if (*result == RUNS)
             *result = FAILED;

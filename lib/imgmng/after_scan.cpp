@@ -3,7 +3,9 @@
 #include "config/kvn_env.h"
 #include "config/signal_hook.h"
 #include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
@@ -67,7 +69,7 @@ bool write_pgm(const clv_img &gray, const std::string &path)
 
 void read_text(const clv_img &gray, int dpi, after_scan_zone &zone, const std::stop_token &stop)
 {
-    const auto fail = [&zone](const char *why) {
+    const auto fail = [&zone](const std::string &why) {
         zone.failed = true;
         zone.text = std::string("ERROR: ") + why;
     };
@@ -92,7 +94,9 @@ void read_text(const clv_img &gray, int dpi, after_scan_zone &zone, const std::s
     if (!process_run(command, {.directory = "", .log_file = folder.path + "/log", .stop = stop}).ok()) {
         LogPrint(LOG_TIME, "clv_img_mng_ocr: ERROR %s\n",
                  clv_str_one_line(clv_read_file((folder.path + "/log").c_str()).value_or("")).c_str());
-        return fail(lang_get_string("img_mng", "The text recognition (tesseract) does not run"));
+        const std::string full = disk_full(clv_split_path_file(folder.path).directory);
+        return fail(full.empty() ? lang_get_string("img_mng", "The text recognition (tesseract) does not run")
+                                 : full);
     }
     zone.text = clv_str_valid(clv_read_file((result + ".txt").c_str()).value_or(""));
     zone.text.erase(zone.text.find_last_not_of(" \n\f") + 1);

@@ -3,7 +3,6 @@
 #include "config/kvn_cfg.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_lex.h"
-#include "foundation/log.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
 #include "imgmng/img_work.h"

@@ -1,15 +1,15 @@
 #pragma once
 
-#include "config/kvn_cfg.h"
 #include "imgmng/img_store.h"
-#include "job/page_index.h"
-#include "naming/name_script.h"
 
 #include <atomic>
 #include <memory>
 #include <mutex>
 #include <string>
 #include <vector>
+
+class page_index;
+struct name_script;
 
 // The naming script of an open job: the names of its pages as the operator sees them, their index values, and
 // how many pages the job may have. Any thread may ask.

@@ -3,7 +3,6 @@
 #include "config/kvn_cfg.h"
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
-#include "image/img_type.h"
 #include "platform/file_turn.h"
 #include "scan/img_msg.h"
 

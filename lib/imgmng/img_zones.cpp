@@ -7,6 +7,7 @@
 #include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
+#include "imgmng/img_names.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
 #include "job/page_index.h"

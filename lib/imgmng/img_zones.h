@@ -1,11 +1,12 @@
 #pragma once
 
-#include "imgmng/img_names.h"
 #include "imgmng/img_store.h"
 
 #include <string>
 #include <utility>
 #include <vector>
+
+class img_names;
 
 // Bar codes and texts that are still to be read from pages, for their index values. That a page waits comes
 // into the job with the page: its entry has the flag ZONES_UNREAD, and its ".vr" file, beside the tools that

@@ -11,7 +11,6 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
-#include "foundation/clv_str.h"
 #include "foundation/name_table.h"
 #include "job/job_files.h"
 #include "naming/clv_index_list.h"

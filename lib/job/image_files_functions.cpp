@@ -2,8 +2,6 @@
 
 #include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
-#include "foundation/clv_str.h"
-#include "foundation/log.h"
 #include "job/custom_format.h"
 #include "job/image_files_misc.h"
 #include "naming/function_file.h"

@@ -7,7 +7,6 @@
 #include "foundation/log.h"
 #include "naming/name_code.h"
 #include "naming/name_image_info.h"
-#include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"
 #include "platform/replace_file.h"
 #include "scan/file_list.h"

@@ -8,7 +8,6 @@
 #include "image/img_raster.h"
 #include "image/img_reader.h"
 #include "image/tiff_rows.h"
-#include "image/tiff_tags.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>

@@ -11,7 +11,6 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "job/custom_format.h"
-#include "job/image_files.h"
 #include "job/image_files_misc.h"
 #include "settings/clv_parbox.h"
 
@@ -162,8 +161,8 @@ void clv_custom_format::save() const
 void clv_custom_format::duplicate()
 {
     const std::string label = clv_parbox_get_par(parbox, "custom_format_label");
-    if (clv_status_yes_no(self, icon_get("dlg_info"), lang_get_string("common", "Duplicate Y/N ?"), ANSWER_NO,
-                          label.c_str()) != ANSWER_YES)
+    if (!clv_yes_no(self, lang_get_string("common", "Duplicate Y/N ?"),
+                    {.icon = icon_get("dlg_info"), .title = label.c_str()}))
         return;
     const std::string copy = clv_custom_format_new_prefix(format.job_path, KVN_ENV.path_custom_image_formats);
     const std::string file = copy + ".image-format";
@@ -188,10 +187,8 @@ void clv_custom_format::import(const char *title, const file_filter &filter, con
         const std::string name = clv_split_path_file(file).file, own = gen_path({format.job_path, name});
         const auto other = clv_exists(own.c_str()) ? clv_read_file(file.c_str()) : std::nullopt;
         if (other && !clv_same_text(own.c_str(), *other) && // other formats of the job may use it
-            clv_status_yes_no(
-                self, icon_get("dlg_question"),
-                (name + "\n" + lang_get_string("common", "File exists, overwrite it?")).c_str()) !=
-                ANSWER_YES)
+            !clv_yes_no(self,
+                        (name + "\n" + lang_get_string("common", "File exists, overwrite it?")).c_str()))
             continue;
         if (clv_copy_file(file.c_str(), own.c_str()) != 0)
             failed += (failed.empty() ? "" : ", ") + name;

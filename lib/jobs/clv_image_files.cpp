@@ -248,8 +248,12 @@ void clv_image_files::show_options(size_t number)
     }
     gtk_widget_show(shown.more);
     busy = false;
-    gtk_container_check_resize(GTK_CONTAINER(gtk_widget_get_parent(content)));
-    gtk_widget_child_focus(shown.more, GTK_DIR_TAB_FORWARD); // has its place now, and is scrolled to
+    GtkWidget *const around = gtk_widget_get_parent(content);
+    gtk_container_check_resize(GTK_CONTAINER(around)); // they have their place now, and are scrolled to
+    const GtkAllocation &place = shown.more->allocation;
+    gtk_adjustment_clamp_page(gtk_viewport_get_vadjustment(GTK_VIEWPORT(around)), place.y,
+                              place.y + place.height);
+    gtk_widget_child_focus(shown.more, GTK_DIR_TAB_FORWARD);
 }
 
 void clv_image_files::show_active()
@@ -358,8 +362,8 @@ void clv_image_files::edit_format(size_t number)
 void clv_image_files::duplicate(size_t number)
 {
     const image_files_entry its = entry(number);
-    if (clv_status_yes_no(self, icon_get("dlg_info"), lang_get_string("common", "Duplicate Y/N ?"), ANSWER_NO,
-                          its.label_text.c_str()) != ANSWER_YES)
+    if (!clv_yes_no(self, lang_get_string("common", "Duplicate Y/N ?"),
+                    {.icon = icon_get("dlg_info"), .title = its.label_text.c_str()}))
         return;
     const std::string prefix = clv_custom_format_new_prefix(files.job_path, files.custom_formats_path);
     const std::string path = create_custom_format_file(files.job_path, files.custom_formats_path,

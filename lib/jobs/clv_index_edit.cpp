@@ -16,7 +16,7 @@
 #include "foundation/lang.h"
 #include "jobs/index_element.h"
 #include "naming/index_misc.h"
-#include "script/script_module.h"
+#include "script/button_id.h"
 
 #include <algorithm>
 #include <bit>

@@ -379,8 +379,7 @@ void clv_job_browser::act(unsigned action)
     if (const char *right = right_of(action); right && !modes_check_login(right))
         return;
     is_busy = true;
-    if (action != DELETE ||
-        clv_status_yes_no(self, icon_get("dlg_question"), deletion_question(rows).c_str()) == ANSWER_YES)
+    if (action != DELETE || clv_yes_no(self, deletion_question(rows).c_str()))
         for (const listed_job &row : rows)
             if (!act_on(action, row))
                 break;

@@ -1,6 +1,5 @@
 #include "jobs/clv_job_templ_browser.h"
 
-#include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/icon.h"
@@ -158,7 +157,7 @@ void clv_job_templ_browser::remove()
     const std::string question =
         clv_strdup_printf(lang_get_string_fmt("job-template-browser", "Remove the template %s?"),
                           clv_str_valid(row.name).c_str());
-    if (clv_status_yes_no(self, icon_get("dlg_ask"), question.c_str()) != ANSWER_YES)
+    if (!clv_yes_no(self, question.c_str()))
         return;
     if (!job_template_remove(row)) {
         tell(lang_get_string("job-browser", "Permission denied"));

@@ -6,7 +6,7 @@
 #include "jobs/format_options.h"
 #include "jobs/index_element.h"
 #include "platform/replace_file.h"
-#include "script/script_module.h"
+#include "script/button_id.h"
 
 #include <algorithm>
 #include <cerrno>

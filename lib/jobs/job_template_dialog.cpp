@@ -1,7 +1,6 @@
 #include "jobs/job_template_dialog.h"
 
 #include "config/kvn_env.h"
-#include "dialog/widget_class.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "platform/replace_file.h"

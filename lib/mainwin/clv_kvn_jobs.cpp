@@ -1,10 +1,10 @@
 #include "mainwin/clv_kvn_members.h"
 
+#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "finalize/clv_finalize_job.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"
-#include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "job/job_store.h"
 #include "jobs/clv_job.h"

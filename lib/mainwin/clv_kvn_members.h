@@ -1,6 +1,7 @@
 #pragma once
 
 #include "config/activity.h"
+#include "config/awaited.h"
 #include "config/global_prop.h"
 #include "dialog/clv_status.h"
 #include "hotkeys/hotkey_table.h"
@@ -144,6 +145,7 @@ struct clv_kvn : status_teller {
 
     // ---- quick scan ----
     int open_quick_scan();
+    void send_to_quick_scan() const;
     void close_quick_scan(); // with the job
     void keep_quick_scan();  // closes it too, and saves its pages
     void quick_scan_closed();
@@ -181,7 +183,7 @@ struct clv_kvn : status_teller {
     GtkWidget *tool_top = nullptr, *scan_tool = nullptr; // null: it is closed
 
     std::unique_ptr<drx_scan_engine> engine;
-    activity<int> pause = 0;
+    awaited<int> pause = 0;
     bool is_stopped = false; // the user has ended the scan that runs
     scan_request prepared;   // by scripts, for the next scan: its lists of settings
     // Of the scan that runs, for the status line. The engine's thread has them as long as it does.

@@ -6,16 +6,13 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
-#include "foundation/log.h"
 #include "foundation/status_text.h"
 #include "hotkeys/hotkey_panel.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "mainwin/scanner_cache.h"
 #include "parameters/drx_par_entry.h"
-#include "parameters/drx_par_str.h"
 #include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
-#include "scan-tool/clv_scan_tool.h"
 #include "scan/image_info.h"
 #include "scanner/clv_events.h"
 #include "scanner/drx_command.h"
@@ -113,8 +110,8 @@ void clv_kvn::set_up_scanner(bool connect)
         load_settings(*par);
     } else if (!silent_because.empty()) {
         const char *const text = lang_get_string_fmt(
-            "kvn", "The scanner %s does not answer. Is it switched on? The job is open for "
-                   "looking and correcting.");
+            "kvn", "The scanner %s does not answer. Is it switched on? The job is open for looking and "
+                   "correcting. To scan, choose \"Job\", \"Open the last job\".");
         tell_info((clv_strdup_printf(text, host.c_str()) + "\n\n" + silent_because).c_str());
     } else if (mode == KVN_MODE_SCAN) {
         tell_info(lang_get_string("common", "Can't get scanner settings. viewer modus"));

@@ -1,7 +1,6 @@
 #include "mainwin/clv_kvn_members.h"
 
 #include "foundation/clv_path.h"
-#include "foundation/lang.h"
 #include "scan-tool/clv_scan_tool.h"
 #include "scan-tool/clv_scan_tool_top.h"
 

@@ -78,7 +78,7 @@ int remove_mask(const mask_window &window, call now)
         return 0;
     const std::string question =
         clv_strdup_printf(lang_get_string_fmt("mask-browser", "Remove the mask \"%s\"?"), name.c_str());
-    if (clv_status_yes_no(window.widget, icon_get("dlg_question"), question.c_str()) != ANSWER_YES)
+    if (!clv_yes_no(window.widget, question.c_str()))
         return 0;
     if (tool_misc_remove_mask(job.c_str(), name.c_str(), window.typ) != 0) {
         window.tell_error(lang_get_string("mask-browser", "The mask cannot be removed"));

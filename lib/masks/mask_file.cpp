@@ -1,6 +1,5 @@
 #include "masks/mask_file.h"
 
-#include "config/kvn_cfg.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/named_texts.h"
 #include "foundation/clv_str.h"

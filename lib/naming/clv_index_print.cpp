@@ -2,7 +2,6 @@
 
 #include "foundation/name_table.h"
 #include "naming/name_print.h"
-#include "naming/name_script.h"
 
 #include <algorithm>
 

@@ -20,6 +20,14 @@ std::string_view cut(std::string_view text, size_t size)
     return text.substr(0, size);
 }
 
+// So cut, two texts that only differ behind it still do.
+constexpr size_t SUM = 9;
+std::string cut_with_sum(std::string_view text, size_t size)
+{
+    return std::string(cut(text, size)) +
+           clv_strdup_printf("-%08x", static_cast<unsigned>(std::hash<std::string_view>()(text)));
+}
+
 } // namespace
 
 size_t name_path_invalid_at(std::string_view path)
@@ -50,7 +58,7 @@ std::string name_path_part(std::string_view value)
     const auto end_part = [&] {
         if (part == "." || part == "..") // they would lead to another folder
             part.assign(part.size(), '_');
-        path += cut(part, NAME_LONGEST_PART);
+        path += part.size() > NAME_LONGEST_PART ? cut_with_sum(part, NAME_LONGEST_PART - SUM) : part;
         part.clear();
     };
     bool is_blank = false; // line ends and the like: they separate words, and are nothing at the end
@@ -82,7 +90,7 @@ namespace
 void shorten_part(std::string &path, size_t begin, size_t end, size_t most,
                   const std::vector<name_path_value> &values)
 {
-    constexpr size_t LEAST = 20, SUM = 9; // bytes that stay of a value, and those of its checksum
+    constexpr size_t LEAST = 20; // bytes that stay of a value
     std::vector<name_path_value> its;
     for (const name_path_value &value : values)
         if (std::max(value.begin, begin) < std::min(value.end, end))
@@ -94,8 +102,8 @@ void shorten_part(std::string &path, size_t begin, size_t end, size_t most,
         if (text.size() <= LEAST + SUM)
             return;
         const size_t too_many = end - begin - most + SUM;
-        std::string stays(cut(text, text.size() > LEAST + too_many ? text.size() - too_many : LEAST));
-        stays += clv_strdup_printf("-%08x", static_cast<unsigned>(std::hash<std::string>()(text)));
+        const std::string stays =
+            cut_with_sum(text, text.size() > LEAST + too_many ? text.size() - too_many : LEAST);
         path.replace(longest.begin, text.size(), stays);
         const size_t less = text.size() - stays.size(), at = longest.begin;
         end -= less;

@@ -12,7 +12,7 @@ bool name_path_valid(std::string_view path);
 size_t name_path_invalid_at(std::string_view path);
 
 // A value as part of a path or file name: without what disks elsewhere cannot hold. A '/' still makes a
-// folder.
+// folder. A longer part is cut, and ends with a checksum then.
 constexpr size_t NAME_LONGEST_PART = 200; // bytes between two '/': a number and an ending must fit behind it
 std::string name_path_part(std::string_view value);
 

@@ -179,7 +179,8 @@ private:
         const bool is_first = begin == 0 && text.starts_with('/');
         const name_slot *const slot = name_stack_get(script_, argument_);
         const bool is_folder = is_first && slot->source && slot->source->name.ends_with("_path");
-        out_ += is_folder || (is_first && name_path_valid(text)) ? text : name_path_part(text);
+        const bool is_path = is_first && name_path_valid(text) && text.find_first_not_of('/') != text.npos;
+        out_ += is_folder || is_path ? text : name_path_part(text);
         if (is_folder)
             folder_ = out_.size();
         values_.push_back({is_folder ? out_.size() : begin, out_.size()});
@@ -189,6 +190,9 @@ private:
     {
         constexpr size_t ENDING = 4; // ".jpg" follows, unless the format has it
         const bool is_whole = folder_ > 0 || format_.starts_with('/');
+        // Of a value such as "Akte/": the ending behind it would be the whole name, and the file hidden.
+        while (values_.back().begin < out_.size() && out_.ends_with('/'))
+            out_.pop_back();
         const size_t point = format_.rfind('.');
         const bool has_ending =
             is_whole || (point != format_.npos && format_.find('%', point) == format_.npos);

@@ -1,6 +1,5 @@
 #include "naming/name_symtab.h"
 
-#include "foundation/clv_lex.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"

@@ -249,9 +249,7 @@ void clv_img_msg::add(const usr_msg &its)
             add_button(row, lang_get_string("common", "Todo"), [set_state] { set_state(NOTE_TODO); });
         add_button(row, lang_get_string("common", "Delete"), [this, &added] {
             const std::string gone = added.id;
-            if (clv_status_yes_no(self, icon_get("dlg_question"),
-                                  lang_get_string("common", "Delete Y/N ?")) != ANSWER_YES ||
-                notes.empty())
+            if (!clv_yes_no(self, lang_get_string("common", "Delete Y/N ?")) || notes.empty())
                 return;
             for (const auto &each : notes)
                 each->changed = each->changed && each->id != gone; // it is not saved once more

@@ -3,6 +3,7 @@
 #include "finalize/finalize_err.h"
 #include "foundation/lang.h"
 #include "image/clv_img_check.h"
+#include "imgmng/img_names.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_position.h"
 #include "imgmng/img_zones.h"

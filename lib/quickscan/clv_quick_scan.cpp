@@ -1,9 +1,6 @@
-#include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "control-bars/clv_ctrl.h"
 #include "dialog/clv_ask.h"
-#include "dialog/icon.h"
-#include "dialog/kvn_gtk.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -11,7 +8,6 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "parameters/drx_par_update.h"
 #include "quickscan/clv_quick_scan_members.h"
-#include "quickscan/pad_record.h"
 #include "script/clv_script.h"
 #include "script/clv_status_signal.h"
 #include "script/script_module.h"
@@ -131,10 +127,7 @@ std::string clv_quick_scan::text_of_waiting() const
                              pad_list_unsaved(pages));
 }
 
-bool clv_quick_scan::ask(const std::string &question) const
-{
-    return clv_yes_no(self, question.c_str(), false);
-}
+bool clv_quick_scan::ask(const std::string &question) const { return clv_yes_no(self, question.c_str()); }
 
 bool clv_quick_scan::may_lose_pages() const
 {

@@ -1,4 +1,3 @@
-#include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
@@ -14,6 +13,7 @@
 #include "quickscan/clv_pad_dialog.h"
 #include "quickscan/clv_quick_scan_members.h"
 #include "quickscan/pad_record.h"
+#include "script/signal_properties.h"
 #include "view/clv_view.h"
 
 #include <algorithm>

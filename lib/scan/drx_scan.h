@@ -1,6 +1,7 @@
 #pragma once
 
 #include "config/activity.h"
+#include "config/awaited.h"
 #include "image/img_type.h"
 #include "parameters/drx_scan_par.h"
 #include "scanner/drx_req.h"
@@ -180,7 +181,7 @@ struct drx_scan_engine {
     bool is_running = false, is_scanning = false, is_closing = false;
     running active;
     std::atomic<bool> soft_stop = false;
-    activity<bool> batch_stop = false; // ends the wait for the next scan, too
+    awaited<bool> batch_stop = false; // ends the wait for the next scan, too
     std::jthread thread;
 };
 

@@ -1,11 +1,9 @@
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "parameters/drx_par_req.h"
 #include "parameters/drx_par_str.h"
-#include "platform/stop.h"
 #include "scan/drx_scan_run.h"
 #include "scanner/drx_command.h"
 #include "scanner/drx_image.h"
@@ -20,8 +18,8 @@ std::string log_text(const char *name, const msg_list &list)
 {
     std::string text;
     for (const msg_entry &each : list)
-        text += std::string(name) + ": " + each.key + ":" + each.value.value_or("") + "\n";
-    return text;
+        text += (text.empty() ? std::string(name) + ": " : "+") + each.key + ":" + each.value.value_or("");
+    return text + "\n";
 }
 
 // A part of the log that support takes out by its name.

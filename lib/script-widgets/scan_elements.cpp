@@ -3,6 +3,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "imgmng/img_transaction.h"
+#include "parameters/drx_par.h"
 #include "platform/gui_call.h"
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
@@ -10,6 +11,7 @@
 #include "script/clv_status_signal.h"
 #include "script/elements.h"
 #include "script/script_module.h"
+#include "script/script_state.h"
 #include "script/signal_command.h"
 
 #include <utility>

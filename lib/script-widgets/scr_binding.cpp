@@ -9,6 +9,7 @@
 #include "script/script_module.h"
 #include "script/signal_command.h"
 #include "script/signal_program.h"
+#include "script/signal_properties.h"
 #include "users/modes.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -255,8 +256,9 @@ void add_hotkey(const kvn_script &script, const kvn_script_item &item, GtkWidget
 
 // ---- what comes from outside ----
 
-// As if the user had done it, and only where he could. What the peer hears: nothing when it will be done. Not
-// at once: a window that the click opens would keep the peer waiting that may want to close it.
+// Presses it for a peer as the user would, and only where he could; returns the error for the peer, or
+// nothing. The press itself comes a moment later: a window that it opens must not keep the peer waiting,
+// which may want to close it.
 std::string press(GtkWidget *widget, int code)
 {
     if (!gtk_widget_is_sensitive(widget))

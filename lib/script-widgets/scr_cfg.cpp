@@ -5,7 +5,6 @@
 #include "foundation/clv_lex.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
-#include "foundation/log.h"
 #include "remote/kvn_remote_ctrl.h"
 #include "script-widgets/scr_cfg_box.h"
 

@@ -2,12 +2,12 @@
 
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
-#include "dialog/icon.h"
 #include "foundation/lang.h"
 #include "foundation/min_lex.h"
 #include "script-widgets/scr_img_rows.h"
 #include "script-widgets/scr_panel.h"
 #include "script/signal_command.h"
+#include "script/signal_properties.h"
 
 #include <gdk/gdkkeysyms.h>
 
@@ -102,8 +102,7 @@ scr_img_select::scr_img_select(GtkWidget *self_) : self(self_), box(scr_panel_bo
     GtkWidget *clear_all = gtk_button_new_with_label(lang_get_string("common", "Clear all"));
     gtk_box_pack_start(GTK_BOX(box), clear_all, FALSE, FALSE, 2);
     on_signal(clear_all, "clicked", [this] {
-        if (clv_status_yes_no(self, icon_get("dlg_question"), lang_get_string("img_mng", "Clear all? Y/N")) ==
-            ANSWER_YES)
+        if (clv_yes_no(self, lang_get_string("img_mng", "Clear all? Y/N")))
             clear();
     });
     refresh();

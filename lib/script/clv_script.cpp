@@ -6,7 +6,6 @@
 #include "dialog/widget_class.h"
 #include "script/elements.h"
 #include "script/script_module.h"
-#include "script/script_signal.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "parameters/drx_par.h"
-
 #include <gtk/gtk.h>
 
 #include <cstdio>
@@ -16,6 +14,7 @@
 // Widgets outlive the functions that build them, and read their script later: whoever keeps a pointer into a
 // script also keeps the script (`shared_from_this`).
 
+struct drx_par;
 struct kvn_script;
 
 // How a value was written. All are kept as text.

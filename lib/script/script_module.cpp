@@ -4,6 +4,7 @@
 #include "foundation/log.h"
 #include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
+#include "script/kvn_script.h"
 #include "script/script_signal.h"
 
 #include <algorithm>

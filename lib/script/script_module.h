@@ -1,12 +1,14 @@
 #pragma once
 
-#include "parameters/drx_par.h"
-#include "script/button_id.h"
-#include "script/kvn_script.h"
+#include <gtk/gtk.h>
 
 #include <cstdio>
+#include <functional>
 #include <memory>
 #include <string>
+
+struct drx_par;
+struct kvn_script;
 
 // What all layout scripts share: the parameters of the connected scanners, the open job, and the ids by which
 // keys, MIDI devices and other programs press buttons.

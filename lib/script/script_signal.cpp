@@ -3,8 +3,8 @@
 #include "config/activity.h"
 #include "config/global_prop.h"
 #include "dialog/clv_ask.h"
+#include "dialog/clv_status.h"
 #include "dialog/modal_loop.h"
-#include "dialog/wait_for.h"
 #include "dialog/widget_class.h"
 #include "foundation/app_stop.h"
 #include "foundation/clv_lex.h"
@@ -17,6 +17,7 @@
 #include "script/script_record.h"
 #include "script/signal_command.h"
 #include "script/signal_program.h"
+#include "script/signal_properties.h"
 #include "users/modes.h"
 
 #include <algorithm>

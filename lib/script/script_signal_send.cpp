@@ -1,5 +1,6 @@
 #include "script/script_signal_send.h"
 
+#include "config/activity.h"
 #include "config/global_prop.h"
 #include "script/script_signal.h"
 

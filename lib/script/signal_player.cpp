@@ -1,9 +1,11 @@
+#include "config/activity.h"
 #include "config/global_prop.h"
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "script/script_record.h"
 #include "script/script_signal.h"
+#include "script/signal_properties.h"
 
 #include <algorithm>
 #include <climits>

@@ -421,9 +421,7 @@ void clv_device_finder::edit(const char *id)
 void clv_device_finder::remove()
 {
     const std::vector<std::string> ids = selected_ids();
-    if (ids.empty() ||
-        clv_status_yes_no(self, icon_get("dlg_ask"),
-                          lang_get_string("device-finder", "Remove scanner definition?")) != ANSWER_YES)
+    if (ids.empty() || !clv_yes_no(self, lang_get_string("device-finder", "Remove scanner definition?")))
         return;
     if (!finder.remove(ids[0]))
         tell("dlg_error", lang_get_string("device-finder", "The scanner definition cannot be removed"));

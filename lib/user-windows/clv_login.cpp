@@ -4,7 +4,6 @@
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
-#include "dialog/icon.h"
 #include "dialog/search_table.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
@@ -63,9 +62,7 @@ void clv_login_dialog::build(int policy)
     if (policy & LOGIN_MAY_EXIT)
         clv_dialog_add_button(self, nullptr, lang_get_string("dialog-template", "_Exit"),
                               lang_get_string("dialog-template", "Exit programm"), [this] {
-                                  if (clv_status_yes_no(self, icon_get("dlg_question"),
-                                                        lang_get_string("common", "Exit Y/N ?")) ==
-                                      ANSWER_YES)
+                                  if (clv_yes_no(self, lang_get_string("common", "Exit Y/N ?")))
                                       quit(LOGIN_EXIT);
                               });
     if (const char *file = KVN_ENV.file_dst_user_list.c_str(); !clv_exists(file))

@@ -1,7 +1,6 @@
 #include "user-windows/clv_modes.h"
 
 #include "dialog/clv_ask.h"
-#include "dialog/dialog_rows.h"
 #include "dialog/icon.h"
 #include "dialog/record_table.h"
 #include "foundation/clv_str.h"

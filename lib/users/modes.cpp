@@ -1,5 +1,6 @@
 #include "users/modes.h"
 
+#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "config/signal_hook.h"
 #include "foundation/clv_file.h"

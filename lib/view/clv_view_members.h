@@ -74,6 +74,7 @@ struct clv_view {
     void set_menu(kvn_script_ptr script);
     void show_states();
     void show_mode(unsigned mode);
+    void show_drawn();
     void show_control(const char *id, int kinds, const char *value); // of the bar at the top
     void open_menu(const GdkEventButton &event);
 

@@ -1,4 +1,4 @@
-#include "config/global_prop.h"
+#include "config/activity.h"
 #include "dialog/wait_for.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -6,7 +6,6 @@
 #include "image/clv_bitblt.h"
 #include "platform/gui_call.h"
 #include "platform/stop.h"
-#include "script/clv_script.h"
 #include "view/clv_view_members.h"
 
 // How a page comes into the view, and what the view says of it.

@@ -1,5 +1,7 @@
 #include "windows/clv_about.h"
 
+#include "config/kvn_env.h"
+#include "config/kvn_version.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_popup.h"
 #include "dialog/file_sel.h"
@@ -9,7 +11,6 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "platform/process.h"
-#include "start/kvn_start.h"
 
 void clv_about(GtkWidget *parent)
 {

@@ -117,8 +117,8 @@ constexpr struct {
      lang_dummy("tooltip", "finalize", "Old files of the same names are lost. All others stay.")},
     {LIST_PATH_DELETE, CLV_STATUS_DEL, lang_dummy("button", "finalize", "Delete"),
      lang_dummy("tooltip", "finalize",
-                "The finished files of earlier jobs of this name are lost. All others stay. Then the new "
-                "files are written.")},
+                "The finished files of earlier jobs of this name are lost, once the new ones are there. All "
+                "others stay.")},
     {LIST_PATH_CANCEL, CLV_STATUS_CANCEL, lang_dummy("button", "finalize", "Cancel"),
      lang_dummy("tooltip", "finalize", "Nothing is written.")},
     {LIST_PATH_CLOSE, CLV_STATUS_CLOSE, lang_dummy("button", "finalize", "Close"), nullptr},

@@ -1,9 +1,9 @@
 #include "windows/clv_setup.h"
 
 #include "config/global_prop.h"
+#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
-#include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"

@@ -19,6 +19,7 @@
 #include "hotkeys/hotkey_misc.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "naming/clv_index_print.h"
+#include "parameters/drx_par.h"
 #include "parameters/drx_script.h"
 #include "platform/process.h"
 #include "platform/replace_file.h"
@@ -204,7 +205,7 @@ void kvn_debug_save_log_files(GtkWidget *parent, const char *log_file, const cha
     const std::string target = clv_del_cmp_file_ext(chosen, "log");
     const char *replace = lang_get_string_fmt("status", "The file >%s< exists. Replace it?");
     if (target != chosen && clv_exists(target.c_str()) &&
-        !clv_yes_no(parent, clv_strdup_printf(replace, target.c_str()).c_str(), false))
+        !clv_yes_no(parent, clv_strdup_printf(replace, target.c_str()).c_str()))
         return;
     const std::string job = script_module_get_job_capture_path();
     if (const int error = log_collection_write(log_file, target.c_str(), job.c_str(), note))

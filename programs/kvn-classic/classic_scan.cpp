@@ -2,7 +2,6 @@
 
 #include "clv_disp.h"
 
-#include "config/global_prop.h"
 #include "dialog/clv_status.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"

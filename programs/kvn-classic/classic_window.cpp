@@ -6,7 +6,6 @@
 #include "dlg_job.h"
 #include "dlg_settings.h"
 
-#include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "config/kvn_version.h"
 #include "dialog/app_running_widget.h"
@@ -234,7 +233,8 @@ std::optional<scan_files> classic_window::ask_page(const char *question, const c
         return tell(refused), std::nullopt;
     const scan_files page = job_page(job_, clv_disp_get_current(disp_));
     const std::string text = clv_strdup_printf(question, page.image.c_str());
-    return clv_yes_no(window_, text.c_str(), otherwise) ? std::optional(page) : std::nullopt;
+    return clv_yes_no(window_, text.c_str(), {.return_means_yes = otherwise}) ? std::optional(page)
+                                                                              : std::nullopt;
 }
 
 void classic_window::rescan()

@@ -5,7 +5,6 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/entry_file_char.h"
 #include "dialog/file_sel.h"
-#include "dialog/icon.h"
 #include "dialog/wait_for.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_path.h"
@@ -231,7 +230,8 @@ bool job_dialog::ask_scanner_of_job()
 
 bool job_dialog::create()
 {
-    if (!clv_yes_no(dialog_, lang_get_string("dlg_job", "Job does not exist. Create?")))
+    if (!clv_yes_no(dialog_, lang_get_string("dlg_job", "Job does not exist. Create?"),
+                    {.return_means_yes = true}))
         return false;
     const struct {
         std::string path;
@@ -275,7 +275,7 @@ void job_dialog::remove()
 {
     const std::string question =
         clv_strdup_printf(lang_get_string_fmt("dlg_job", "Delete job %s?"), job_.job.c_str());
-    if (!clv_yes_no(dialog_, question.c_str(), false))
+    if (!clv_yes_no(dialog_, question.c_str()))
         return;
     if (cfg_del_job(job_) != 0)
         tell(lang_get_string("cfg", "Delete job file failed"));

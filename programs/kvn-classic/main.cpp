@@ -61,7 +61,8 @@ int main(int argc, char **argv)
     const classic_options options = classic_options_read(argc, argv); // without those of GTK
     if (options.missing_file.empty() ||
         clv_yes_no(nullptr,
-                   lang_get_string("window_scan", "Can't open pss.drx-kvn, continue in Standalone mode ?")))
+                   lang_get_string("window_scan", "Can't open pss.drx-kvn, continue in Standalone mode ?"),
+                   {.return_means_yes = true}))
         window_scan(options);
     drx_de_init();
     kvn_env_free();

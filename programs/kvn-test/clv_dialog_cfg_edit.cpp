@@ -108,7 +108,7 @@ void clv_dialog_cfg_edit::save(bool ask_name)
     const char *lost = lang_get_string(
         "dialog_cfg_edit", "Another program has changed the file since it was loaded. Replace its changes?");
     if (!ask_name && saved != clv_read_file(path.c_str()) &&
-        clv_status_yes_no(self, icon_get("dlg_warning"), lost) != ANSWER_YES)
+        !clv_yes_no(self, lost, {.icon = icon_get("dlg_warning")}))
         return;
     switch (clv_cfg_edit_save(edit, path.c_str())) {
     case CFG_OK: edits(path, lang_get_string_fmt("dialog_cfg_edit", "Saved: %s")); break;

@@ -1,6 +1,5 @@
 #include "clv_script_attr.h"
 
-#include "dialog/dialog_rows.h"
 #include "foundation/lang.h"
 
 #include <gdk/gdkkeysyms.h>

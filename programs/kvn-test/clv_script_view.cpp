@@ -1,5 +1,6 @@
 #include "clv_script_view.h"
 #include "clv_script_attr.h"
+#include "script/script_state.h"
 
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
@@ -17,7 +18,6 @@
 #include "foundation/log.h"
 #include "platform/replace_file.h"
 #include "script/kvn_script.h"
-#include "script/script_signal.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -653,7 +653,6 @@ bool clv_script_view_set_file(GtkWidget *view, const char *path) { return view_o
 
 bool clv_script_view_may_close(GtkWidget *view)
 {
-    return !view_of(view).is_changed ||
-           clv_status_yes_no(view, icon_get("dlg_warning"),
-                             lang_get_string("common", "Discard changes Y/N ?")) == ANSWER_YES;
+    return !view_of(view).is_changed || clv_yes_no(view, lang_get_string("common", "Discard changes Y/N ?"),
+                                                   {.icon = icon_get("dlg_warning")});
 }

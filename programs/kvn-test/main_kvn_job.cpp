@@ -1,4 +1,5 @@
 #include "clv_external_edit.h"
+#include "naming/clv_index_string.h"
 #include "test_row.h"
 
 #include "dialog/clv_dialog.h"
@@ -16,7 +17,6 @@
 #include "jobs/clv_job_browser.h"
 #include "jobs/clv_job_templ_browser.h"
 #include "jobs/clv_job_usr_var.h"
-#include "naming/clv_index_script.h"
 #include "settings/clv_drx_connect.h"
 #include "windows/clv_file_name_select.h"
 

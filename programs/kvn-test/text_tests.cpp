@@ -2,10 +2,8 @@
 #include "test_row.h"
 
 #include "foundation/checksum.h"
-#include "foundation/clv_args.h"
 #include "foundation/clv_lex.h"
 #include "foundation/clv_time.h"
-#include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "scanner/drx_encode.h"
 

@@ -4,7 +4,6 @@
 #include "dialog/kvn_gtk.h"
 #include "dialog/scrolled.h"
 #include "image/clv_img_load.h"
-#include "parameters/drx_par_entry.h"
 #include "view/clv_draw.h"
 #include "view/clv_tool_box.h"
 #include "view/clv_view.h"

@@ -4,6 +4,7 @@
 #include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/log.h"
 #include "foundation/tool_path.h"
 #include "platform/descriptor.h"
@@ -75,7 +76,8 @@ bool sign_document(const pdf_options &options, int signer, const std::string &do
         LogPrint(0, "print_argv >%s<\n", !password.empty() && word == password ? "********" : word.c_str());
 
     auto fail = [&](const std::string &reason) {
-        LogPrint(0, "pdfassemble: ERROR signing: %s\n", reason.c_str());
+        LogPrint(0, "pdfassemble: ERROR signing: %s %s\n", reason.c_str(),
+                 disk_full(clv_split_path_file(output).directory).c_str());
         clv_unlink(signed_document.c_str()); // nobody may take it for the document
         return false;
     };

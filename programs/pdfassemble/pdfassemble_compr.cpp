@@ -1,7 +1,9 @@
 #include "pdfassemble_compr.h"
 
 #include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/log.h"
 #include "foundation/tool_path.h"
 #include "image/clv_img_check.h"
@@ -110,7 +112,10 @@ std::string pdfassemble_compr(const page_file &page, const compr_settings &setti
     const std::string said = clv_read_file(log.c_str()).value_or("");
     LogPrint(0, "%s", said.c_str());
     if (!result.ok() || clv_img_tells_damage(said) || std::filesystem::file_size(target, missing) == 0 ||
-        missing)
-        throw std::runtime_error(clv_strdup_printf("ERROR compress %d", result.status));
+        missing) {
+        const std::string full = disk_full(clv_split_path_file(work.path()).directory);
+        throw std::runtime_error(clv_strdup_printf("ERROR compress %d", result.status) +
+                                 (full.empty() ? "" : ' ' + full));
+    }
     return target;
 }

@@ -1,6 +1,5 @@
 #include "config/kvn_version.h"
 #include "foundation/clv_file.h"
-#include "foundation/clv_str.h"
 #include "platform/descriptor.h"
 #include "xmp_packet.h"
 

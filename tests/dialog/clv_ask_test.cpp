@@ -2,6 +2,7 @@
 
 #include "config/user_talk.h"
 #include "dialog/check_tesseract.h"
+#include "dialog/clv_status.h"
 #include "dialog/kvn_gtk.h"
 #include "dialog/wait_for.h"
 #include "platform/gui_call.h"
@@ -26,7 +27,8 @@ TEST(clv_yes_no, answers_what_is_pressed)
             else
                 press(question, row.key);
         });
-        EXPECT_EQ(clv_yes_no(nullptr, "Close this window"), row.answer) << row.key;
+        EXPECT_EQ(clv_yes_no(nullptr, "Close this window", {.return_means_yes = true}), row.answer)
+            << row.key;
     }
 }
 
@@ -49,7 +51,8 @@ TEST(clv_yes_no, letters_answer_where_the_text_offers_them)
                 press(question, GDK_KEY_Return);
             g_object_unref(question);
         });
-        EXPECT_EQ(clv_yes_no(nullptr, row.text, row.otherwise), row.answer) << row.text << row.key;
+        EXPECT_EQ(clv_yes_no(nullptr, row.text, {.return_means_yes = row.otherwise}), row.answer)
+            << row.text << row.key;
     }
 }
 
@@ -70,7 +73,7 @@ TEST(clv_yes_no, a_long_text_scrolls_above_the_buttons)
             gtk_adjustment_get_value(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled))), 0);
         press(question, GDK_KEY_Return);
     });
-    EXPECT_TRUE(clv_yes_no(nullptr, text.c_str()));
+    EXPECT_TRUE(clv_yes_no(nullptr, text.c_str(), {.return_means_yes = true}));
 }
 
 TEST(clv_yes_no, is_answered_with_no_when_the_parent_goes)
@@ -78,20 +81,21 @@ TEST(clv_yes_no, is_answered_with_no_when_the_parent_goes)
     GtkWidget *parent = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_widget_show(parent);
     user acts([&](GtkWidget *) { gtk_widget_destroy(parent); });
-    EXPECT_FALSE(clv_yes_no(parent, "Close this window"));
+    EXPECT_FALSE(clv_yes_no(parent, "Close this window", {.return_means_yes = true}));
 
     user again([](GtkWidget *question) { press(question, GDK_KEY_Return); });
-    EXPECT_TRUE(clv_yes_no(nullptr, "The next one starts anew")) << "nothing is left of the first";
+    EXPECT_TRUE(clv_yes_no(nullptr, "The next one starts anew", {.return_means_yes = true}))
+        << "nothing is left of the first";
 }
 
 TEST(clv_yes_no, is_asked_above_another_question)
 {
     user acts([](GtkWidget *first) {
         user acts_too([](GtkWidget *second) { press(second, GDK_KEY_Return); });
-        EXPECT_TRUE(clv_yes_no(first, "Another"));
+        EXPECT_TRUE(clv_yes_no(first, "Another", {.return_means_yes = true}));
         press(first, GDK_KEY_Escape);
     });
-    EXPECT_FALSE(clv_yes_no(nullptr, "The first"));
+    EXPECT_FALSE(clv_yes_no(nullptr, "The first", {.return_means_yes = true}));
 }
 
 // Commands may go on while the user reads it, and the scanner's panel can close it.
@@ -144,8 +148,8 @@ TEST(clv_ask, once_the_program_ends_nobody_has_to_answer)
     GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_widget_show(window);
     const user ends([](GtkWidget *) { misc_destroy(); });
-    EXPECT_FALSE(clv_yes_no(window, "Exit?"));
-    EXPECT_FALSE(clv_yes_no(window, "Discard the changes?"));
+    EXPECT_FALSE(clv_yes_no(window, "Exit?", {.return_means_yes = true}));
+    EXPECT_FALSE(clv_yes_no(window, "Discard the changes?", {.return_means_yes = true}));
     clv_status_msg(window, nullptr, "There is no scanner to scan with.");
     bool is_stored = false;
     EXPECT_TRUE(wait_for([&](const std::stop_token &) { is_stored = true; }));

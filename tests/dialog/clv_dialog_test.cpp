@@ -3,11 +3,8 @@
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status.h"
-#include "dialog/clv_status_line.h"
 #include "dialog/clv_top.h"
 #include "dialog/dialog_rows.h"
-#include "dialog/kvn_gtk.h"
-#include "dialog/modal_loop.h"
 #include "settings.h"
 #include "user.h"
 
@@ -141,17 +138,18 @@ TEST(clv_dialog, asks_before_it_drops_changes)
 TEST(clv_dialog, ends_with_its_parent_while_a_question_is_open)
 {
     GtkWidget *parent = main_window(), *outer = name_dialog();
-    int inner_result = 0, question = 0;
+    int inner_result = 0;
+    bool is_deleted = true;
     user opens([&](GtkWidget *window) {
         user asks([&](GtkWidget *inner) {
             user ends([&](GtkWidget *) { gtk_widget_destroy(parent); });
-            question = clv_status_yes_no(inner, nullptr, "Delete the page?", ANSWER_YES);
+            is_deleted = clv_yes_no(inner, "Delete the page?", {.return_means_yes = true});
         });
         inner_result = clv_dialog_run_with_toplevel(name_dialog(), window, true);
     });
     EXPECT_EQ(clv_dialog_run_with_toplevel(outer, parent, true), 1);
     EXPECT_EQ(inner_result, 1);
-    EXPECT_EQ(question, ANSWER_NO);
+    EXPECT_FALSE(is_deleted);
 }
 
 TEST(clv_dialog, close_button_of_the_window)

@@ -1,11 +1,9 @@
 #include "script/clv_status_signal.h"
 
-#include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/icon.h"
-#include "dialog/kvn_gtk.h"
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
 #include "scanner_sim.h"

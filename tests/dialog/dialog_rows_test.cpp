@@ -1,5 +1,6 @@
 #include "dialog/dialog_rows.h"
 
+#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_int_str_entry.h"
 #include "dialog/clv_path_combo.h"

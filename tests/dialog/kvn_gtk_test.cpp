@@ -1,4 +1,3 @@
-#include "dialog/kvn_gtk.h"
 
 #include "user.h"
 

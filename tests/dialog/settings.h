@@ -1,6 +1,8 @@
 #pragma once
 
+#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
+#include "config/kvn_sym.h"
 #include "temp_folder.h"
 
 // A program with settings and variables of its own.

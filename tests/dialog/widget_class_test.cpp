@@ -2,6 +2,7 @@
 
 #include "dialog/clv_ask.h"
 #include "dialog/clv_dialog.h"
+#include "dialog/clv_status.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "platform/gui_call.h"
@@ -80,14 +81,13 @@ constexpr struct {
     void (*agree)(GtkWidget *question) = [](GtkWidget *question) { press(question, GDK_KEY_Return); };
 } QUESTIONS[] = {
     {"yes or no",
-     [](GtkWidget *self) {
-         return clv_status_yes_no(self, nullptr, "Delete the page?", ANSWER_YES) == ANSWER_YES;
-     }},
+     [](GtkWidget *self) { return clv_yes_no(self, "Delete the page?", {.return_means_yes = true}); }},
     {"one of several",
      [](GtkWidget *self) {
          return clv_status_ask(self, nullptr, "Where?", {{"Before", 1}, {"After", 2}}) == 1;
      }},
-    {"the question of the program", [](GtkWidget *self) { return clv_yes_no(self, "Close this window?"); }},
+    {"the question of the program",
+     [](GtkWidget *self) { return clv_yes_no(self, "Close this window?", {.return_means_yes = true}); }},
     {"from the status line",
      [](GtkWidget *self) {
          return clv_status_put(members<asking_members>(self).status, "Exit Y/N ?", CLV_STATUS_POPUP_YES_NO) ==
@@ -168,13 +168,13 @@ TEST(widget_class, what_was_made_during_one_question_stays_until_a_later_one_has
             gtk_container_add(GTK_CONTAINER(window), part);
             press(asks, GDK_KEY_Return);
         });
-        EXPECT_TRUE(clv_yes_no(window, "Open the job?"));
+        EXPECT_TRUE(clv_yes_no(window, "Open the job?", {.return_means_yes = true}));
     }
     const user answers([&](GtkWidget *asks) {
         gtk_widget_destroy(part);
         gui_post([asks] { press(asks, GDK_KEY_Return); });
     });
-    EXPECT_FALSE(clv_yes_no(part, "Delete the page?"));
+    EXPECT_FALSE(clv_yes_no(part, "Delete the page?", {.return_means_yes = true}));
     EXPECT_EQ(alive, 1);
     gtk_widget_destroy(window);
     EXPECT_TRUE(wait_until([] { return alive == 0; }));

@@ -41,7 +41,7 @@ TEST(window_front, what_opens_is_seen_above_a_page_on_the_whole_screen)
             EXPECT_TRUE(manager.comes_to_front(question));
             press(question, GDK_KEY_Return);
         });
-        EXPECT_TRUE(clv_yes_no(parent, "Save?"));
+        EXPECT_TRUE(clv_yes_no(parent, "Save?", {.return_means_yes = true}));
     }
     GtkWidget *const tool = new_window(); // not modal by itself: the page would keep its clicks
     EXPECT_TRUE(manager.comes_to_front(tool));
@@ -62,7 +62,7 @@ TEST(window_front, a_question_outlives_the_page_that_it_stood_above)
         gtk_widget_destroy(page);
         press(question, GDK_KEY_Return);
     });
-    EXPECT_TRUE(clv_yes_no(top, "Save?"));
+    EXPECT_TRUE(clv_yes_no(top, "Save?", {.return_means_yes = true}));
     gtk_widget_destroy(top);
 }
 
@@ -78,7 +78,7 @@ TEST(window_front, a_click_on_a_window_that_waits_shows_what_it_waits_for)
         EXPECT_TRUE(manager.comes_to_front(question));
         press(question, GDK_KEY_Return);
     });
-    EXPECT_TRUE(clv_yes_no(asks, "Save?"));
+    EXPECT_TRUE(clv_yes_no(asks, "Save?", {.return_means_yes = true}));
     gtk_widget_destroy(asks);
     gtk_widget_destroy(waits);
 }

@@ -6,7 +6,6 @@
 #include "image/clv_img_load.h"
 #include "image/img_files.h"
 #include "image/magick_limits.h"
-#include "job/convert_image_vars.h"
 #include "platform/process.h"
 #include "temp_folder.h"
 

@@ -556,6 +556,18 @@ TEST_F(finalize_exec_test, a_document_goes_only_when_the_new_one_is_there)
     }
 }
 
+// Whatever the program says: most say nothing of it.
+TEST_F(finalize_exec_test, a_full_disk_is_named_when_a_program_fails)
+{
+    std::filesystem::resize_file(folder.file("in", ""), 1LL << 43); // more than any disk has room for
+    commands("callext dstfile=\"@/o/x\" prg=\"@/fail.sh\" parh=\"@/in\"; eof");
+    script("fail.sh", "echo Error during processing.; exit 1\n");
+    std::string why;
+    EXPECT_EQ(run({.explain = [&why](const std::string &reason) { why = reason; }}), FINALIZE_ERR_EXECUTE);
+    EXPECT_THAT(why, HasSubstr("The disk with the folder " + folder / "o" + " is full"));
+    EXPECT_THAT(why, HasSubstr("Error during processing."));
+}
+
 TEST_F(finalize_exec_test, jobs_that_copy_to_one_name_at_once_do_not_mix)
 {
     finalize_journal first(folder / "c/finalize.job"), second(folder / "t/finalize.job");
@@ -692,7 +704,22 @@ pid_t start(const std::string &request)
     return pid;
 }
 
-// Else it would write into the files of the resumed job.
+TEST_F(finalize_exec_test, a_document_is_back_when_a_killed_job_is_given_up)
+{
+    prctl(PR_SET_CHILD_SUBREAPER, 1);
+    script("slow.sh", "echo half >\"$1\"; sleep 60\n");
+    folder.file("o/x", "of an earlier job");
+    write_request("int Asked " + std::to_string(time(nullptr) + 1));
+    commands("callext dstfile=\"@/o/x\" prg=\"@/slow.sh\" parh=\"@/o/x\"; eof");
+    const pid_t pid = start(request);
+    for (int i = 0; i < 1000 && text("o/x") != "half\n"; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    kill_with_children(pid);
+    ASSERT_EQ(text("o/x"), "half\n");
+    finalize_give_up(folder / "c");
+    EXPECT_EQ(text("o/x"), "of an earlier job");
+}
+
 TEST_F(finalize_exec_test, a_full_disk_below_the_requests_costs_neither_files_nor_pages)
 {
     std::filesystem::create_directories(folder / ".7.finalize-job.tmp/x"); // in the way of a new text
@@ -754,6 +781,7 @@ TEST_F(finalize_exec_test, write_protected_files_are_refused)
         prctl(PR_SET_DUMPABLE, 1); // for the sanitizers
 }
 
+// Else it would write into the files of the resumed job.
 TEST_F(finalize_exec_test, a_program_that_outlived_its_job_ends_before_the_job_goes_on)
 {
     prctl(PR_SET_CHILD_SUBREAPER, 1);

@@ -148,6 +148,25 @@ protected:
         }
     }
 
+    // Cut off or failed, it has lost nothing of what was there: that went only when all that is new was
+    // there.
+    void check_earlier(const named_job &job)
+    {
+        const auto of_this_name = [&job](const named_job &each) {
+            return each.name == job.name && each.state == named_job::WRITTEN;
+        };
+        if (std::ranges::count_if(jobs, of_this_name) > 1) // the other one may have taken it away
+            return;
+        if (std::ranges::all_of(job.wanted,
+                                [](const auto &each) { return read_text(each.first) == each.second; }))
+            return;
+        for (const auto &[file, text] : done[job.name]) {
+            const std::string now = read_text(file);
+            const auto wanted = job.wanted.find(file);
+            ASSERT_TRUE(now == text || (wanted != job.wanted.end() && now == wanted->second)) << file;
+        }
+    }
+
     std::vector<named_job> jobs;
     std::map<std::string, file_texts> done; // by the names of the jobs
     int scanned = 0;
@@ -177,7 +196,10 @@ TEST_F(jobs_beside, take_only_what_is_their_own_whatever_is_answered_and_killed)
             // Killed behind its end, it has nothing more to do, whatever has become of its files since.
             const bool had_ended = finalize_exec_has_ended(job.id.c_str());
             bool well = false;
-            if (execute(job, below(2) * below(25'000), well)) {
+            const bool is_through = execute(job, below(2) * below(25'000), well);
+            if (!well && !had_ended)
+                check_earlier(job);
+            if (is_through) {
                 ended_well += well;
                 end(job, well && !had_ended);
             }

@@ -2,7 +2,6 @@
 
 #include "foundation/clv_lex.h"
 #include "foundation/lang_table.h"
-#include "foundation/log.h"
 #include "temp_folder.h"
 
 #include <gtest/gtest.h>

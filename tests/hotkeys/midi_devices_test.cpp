@@ -1,6 +1,5 @@
 #include "hotkeys/midi_devices.h"
 
-#include "dialog/clv_dialog.h"
 #include "hotkeys/clv_midi_select.h"
 #include "temp_folder.h"
 

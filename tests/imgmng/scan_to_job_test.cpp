@@ -3,7 +3,6 @@
 #include "foundation/clv_dir.h"
 #include "image/clv_img_check.h"
 #include "imgmng/img_edit.h"
-#include "job_folder.h"
 #include "scan/scan_request.h"
 #include "scanner_sim.h"
 
@@ -44,6 +43,15 @@ protected:
                 for (const int typ : {PUT_IMAGE, PUT_PREVIEW, PUT_INFO})
                     EXPECT_GT(read_text(img_put_place(store->paths, typ, id)).size(), 50u);
             }
+            return 0;
+        });
+        return all;
+    }
+    std::vector<std::string> pictures() const
+    {
+        std::vector<std::string> all;
+        file_list_foreach(*store->list, 0, [&](int slot, const std::string &) {
+            all.push_back(read_text(store->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot))));
             return 0;
         });
         return all;
@@ -163,14 +171,6 @@ TEST_F(scan_into_job, a_sheet_comes_whole_or_not_at_all)
 
 TEST_F(scan_into_job, a_sheet_replaces_a_whole_sheet_from_any_of_its_pages)
 {
-    const auto pictures = [this] {
-        std::vector<std::string> all;
-        file_list_foreach(*store->list, 0, [&](int slot, const std::string &) {
-            all.push_back(read_text(store->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot))));
-            return 0;
-        });
-        return all;
-    };
     const auto correct = [this](int slot) {
         std::vector<img_put> files;
         for (const int typ : {PUT_IMAGE, PUT_INFO}) {
@@ -224,14 +224,6 @@ TEST_F(scan_into_job, a_sheet_replaces_a_whole_sheet_from_any_of_its_pages)
 // A blank back was deleted, or the first scan had one side only.
 TEST_F(scan_into_job, a_sheet_with_more_pages_than_the_old_one_costs_no_other_page)
 {
-    const auto pictures = [this] {
-        std::vector<std::string> all;
-        file_list_foreach(*store->list, 0, [&](int slot, const std::string &) {
-            all.push_back(read_text(store->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot))));
-            return 0;
-        });
-        return all;
-    };
     const std::string plain = request.settings;
     request.settings = plain + "+duplex:on";
     request.count = 3;

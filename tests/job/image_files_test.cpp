@@ -1,10 +1,11 @@
 #include "job_script.h"
 
-#include "config/kvn_cfg.h"
 #include "foundation/clv_path.h"
 #include "job/image_files_misc.h"
 #include "naming/function_file.h"
 #include "naming/index_test.h"
+
+#include <set>
 
 using testing::_;
 using testing::ElementsAre;
@@ -151,6 +152,19 @@ TEST_F(job_formats, a_file_name_cannot_change_a_command)
     build();
     EXPECT_THAT(commands(1), Not(HasSubstr("tiffassemble")));
     EXPECT_THAT(said, HasSubstr("invalid path"));
+}
+
+TEST_F(job_formats, long_values_that_differ_only_at_their_end_make_two_names)
+{
+    activate({"tif"});
+    format("tif").name = "%s(barcode)";
+    build();
+    std::set<std::string> names;
+    for (const char *end : {"1", "2", "1"}) {
+        set("barcode", std::string(230, 'n') + end);
+        names.insert(read_commands(commands(1)).at(0).output);
+    }
+    EXPECT_EQ(names.size(), 2u);
 }
 
 TEST_F(job_formats, choices_and_format_files_are_kept_with_the_job)

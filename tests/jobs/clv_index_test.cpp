@@ -2,7 +2,6 @@
 
 #include "config/global_prop.h"
 #include "dialog/user.h"
-#include "editors/clv_function_name.h"
 #include "job/job_names.h"
 #include "jobs/clv_index_edit.h"
 #include "jobs/index_element.h"

@@ -1,9 +1,9 @@
 #include "jobs/clv_job.h"
 
+#include "config/kvn_cfg.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/user_talk.h"
 #include "dialog/user.h"
-#include "finalize/finalize_marker.h"
 #include "job/job_template.h"
 #include "jobs/clv_index.h"
 #include "jobs/clv_job_name.h"

@@ -2,7 +2,6 @@
 
 #include "dialog/settings.h"
 #include "dialog/user.h"
-#include "parameters/drx_par_update.h"
 #include "script-widgets/layout.h"
 #include "settings/clv_settings.h"
 

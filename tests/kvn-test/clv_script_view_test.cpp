@@ -1,9 +1,7 @@
 #include "clv_script_view.h"
 
-#include "config/kvn_env.h"
-#include "dialog/kvn_gtk.h"
-#include "dialog/user.h"
 #include "clv_script_attr.h"
+#include "dialog/user.h"
 #include "platform/data_path.h"
 #include "platform/gui_call.h"
 #include "script/elements.h"

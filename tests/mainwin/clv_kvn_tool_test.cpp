@@ -1,4 +1,3 @@
-#include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "image/clv_img_check.h"

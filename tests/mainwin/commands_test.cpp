@@ -1,11 +1,11 @@
 #include "../window_manager.h"
 #include "main_window.h"
+#include "script/signal_properties.h"
 
 #include "config/activity.h"
 #include "config/global_prop.h"
 #include "imgmng/img_import.h"
 #include "scanner/kvn_scanner_cfg.h"
-#include "script/kvn_script.h"
 
 #include <set>
 #include <thread>

@@ -2,6 +2,7 @@
 
 #include "config/activity.h"
 #include "config/app_running.h"
+#include "config/awaited.h"
 #include "embedded/lua_kvn_thread.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "image/clv_img_check.h"
@@ -66,7 +67,7 @@ protected:
     }
     void run_outside(const std::vector<std::string> &commands, int result = COMMAND_DONE) const
     {
-        activity<bool> done = false;
+        awaited<bool> done = false;
         const std::jthread sender([&] {
             for (const std::string &each : commands)
                 EXPECT_EQ(app_command_send("ClvKorvane", each), result) << each;

@@ -1,4 +1,3 @@
-#include "par_lines.h"
 #include "parameters/drx_par_update.h"
 
 #include <gmock/gmock.h>

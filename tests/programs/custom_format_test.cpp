@@ -1,6 +1,5 @@
 #include "foundation/checksum.h"
 #include "installed.h"
-#include "job/convert_image_vars.h"
 #include "job/custom_format_job.h"
 #include "naming/name_sym_cfg.h"
 

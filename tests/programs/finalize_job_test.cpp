@@ -111,6 +111,13 @@ protected:
     std::shared_ptr<img_store> other;
 };
 
+// As on a disk that keeps none: there, no file changes after the log of its job.
+void remove_mark(const temp_folder &home, const std::string &file)
+{
+    removexattr(file.c_str(), "user.korvane");
+    std::filesystem::last_write_time(home / "c/log/exec.log", std::filesystem::file_time_type::clock::now());
+}
+
 } // namespace
 
 TEST_F(scanned_job, scanned_pages_become_a_pdf_and_tiff_files_with_metadata)
@@ -310,6 +317,8 @@ TEST_F(finalize_job, a_job_of_any_name_leaves_its_files)
         {"one\ntwo\r\n", "one two"},
         {"-rf", "-rf"},
         {"2027/05", "2027/05"},
+        {"/", "_"},
+        {"2027/", "2027"},
         {"%s%n", "%s%n"},
         {long_name, long_name},
         {"Schmidt & Co.", "Schmidt & Co."}, // which other disks refuse: see name_print_test.cpp
@@ -398,6 +407,8 @@ TEST_F(finalize_job, an_error_names_the_page_and_the_value_until_the_job_is_read
     std::vector<std::pair<std::string, bool>> told;
     finalize_queue_events events;
     events.message = [&](const char *text, bool is_error) { told.emplace_back(text, is_error); };
+    bool is_settled = false;
+    events.settled = [&] { is_settled = true; };
     finalize_queue queue(events);
     const auto run = [&] {
         EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
@@ -423,11 +434,12 @@ TEST_F(finalize_job, an_error_names_the_page_and_the_value_until_the_job_is_read
     run();
     ASSERT_THAT(told, SizeIs(3));
     EXPECT_THAT(told[2].first, testing::AllOf(HasSubstr("Page 2: "), HasSubstr("always-the-same.jpg")));
+    EXPECT_FALSE(is_settled);
     format("image").name = "%04d(page_number)";
     build();
     run();
-    ASSERT_THAT(told, SizeIs(4));
-    EXPECT_FALSE(told[3].second);
+    EXPECT_THAT(told, SizeIs(3));
+    EXPECT_TRUE(is_settled);
 }
 
 TEST_F(finalize_job, only_marked_pages_keep_their_numbers_where_that_is_asked_for)
@@ -673,13 +685,44 @@ TEST_F(finalize_job, only_what_earlier_jobs_of_the_same_name_have_made_is_delete
     // Without marks, as before there were any: the job's own last files.
     finalize_as("Box", 2);
     for (const char *file : {"out/Box/Box-0001.jpg", "out/Box/Box-0002.jpg"})
-        removexattr((home / file).c_str(), "user.korvane");
+        remove_mark(home, home / file);
     home.file("out/Box/Box-0003.jpg", "nobody knows whose");
     finalize_as("Box", 1);
     EXPECT_FALSE(exists("out/Box/Box-0002.jpg"));
-    removexattr((home / "out/Box/Box-0001.jpg").c_str(), "user.korvane");
+    remove_mark(home, home / "out/Box/Box-0001.jpg");
     finalize_as("Box of today", 1); // the same job, and another folder
     EXPECT_TRUE(exists("out/Box/Box-0001.jpg") && exists("out/Box/Box-0003.jpg"));
+}
+
+// Also on a disk that keeps no marks.
+TEST_F(finalize_job, what_is_to_be_deleted_goes_only_when_the_new_files_are_there)
+{
+    activate({"image", "tesseract"});
+    home.file("tesseract", "#!/bin/sh\n[ -e " + home / "well" + " ] && cp \"$1\" \"$2.pdf\"\n");
+    std::filesystem::permissions(home / "tesseract", std::filesystem::perms::all);
+    setenv("PATH", (home.path() + ":" + getenv("PATH")).c_str(), 1);
+    build();
+    for (bool has_marks : {true, false}) {
+        const auto finalize_pages = [&](int pages, int status) {
+            std::filesystem::remove(home / "c/file-list");
+            make_pages(pages);
+            EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+            EXPECT_EQ(finalize(), status) << logs();
+            for (auto &file : std::filesystem::directory_iterator(home / "out/Deeds"))
+                if (!has_marks)
+                    remove_mark(home, file.path());
+        };
+        home.file("well", "");
+        finalize_pages(3, FINALIZE_STATUS_READY);
+        std::filesystem::remove(home / "well");
+        finalize_pages(1, FINALIZE_STATUS_ERROR);
+        EXPECT_EQ(count("out/Deeds", ".jpg"), 3u) << has_marks;
+        EXPECT_EQ(count("out/Deeds", ".pdf"), 3u) << has_marks;
+        home.file("well", "");
+        finalize_pages(1, FINALIZE_STATUS_READY);
+        EXPECT_EQ(count("out/Deeds", ".jpg"), 1u) << has_marks;
+        EXPECT_EQ(count("out/Deeds", ".pdf"), 1u) << has_marks;
+    }
 }
 
 // Its pages may be gone.

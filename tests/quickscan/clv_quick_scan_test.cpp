@@ -1,10 +1,10 @@
 #include "../dialog/user.h"
+#include "config/activity.h"
 #include "config/global_prop.h"
-#include "control-bars/clv_ctrl.h"
+#include "config/kvn_cfg.h"
 #include "foundation/clv_str.h"
 #include "hotkeys/hotkey_file.h"
 #include "net/clv_inet.h"
-#include "platform/file_lock.h"
 #include "quickscan/pad_session.h"
 #include "quickscan/quick_scan_program.h"
 #include "script-widgets/scr_binding.h"
@@ -439,5 +439,6 @@ TEST_F(quick_scan, can_be_closed_at_any_moment_of_a_scan)
         EXPECT_EQ(top, nullptr);
         EXPECT_FALSE(activities() & ACTIVE_ANY_SCAN);
         open();
+        clv_quick_scan_lose_pages(window); // that came in time: the next scan would ask
     }
 }

@@ -2,11 +2,9 @@
 
 #include "../dialog/settings.h"
 #include "../dialog/user.h"
-#include "bin_path.h"
 #include "image/clv_img_load.h"
 #include "scan-tool/clv_scan_tool_top.h"
 #include "scanner_sim.h"
-#include "script-widgets/layout.h"
 #include "script/script_module.h"
 #include "settings/clv_settings.h"
 #include "settings/drx_get_par.h"

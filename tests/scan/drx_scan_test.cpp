@@ -3,9 +3,7 @@
 #include "image/clv_img_check.h"
 #include "net/reply_server.h"
 #include "platform/gui_call.h"
-#include "platform/stop.h"
 #include "scan/drx_scan.h"
-#include "scanner/drx_command.h"
 #include "scanner_sim.h"
 
 #include <algorithm>

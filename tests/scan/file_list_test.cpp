@@ -1,7 +1,6 @@
 #include "scan/file_list.h"
 
 #include "scan/clv_log_file.h"
-#include "scan/file_list_files.h"
 #include "temp_folder.h"
 
 #include <algorithm>

@@ -1,5 +1,5 @@
-#include "config/global_prop.h"
 #include "config/kvn_env.h"
+#include "config/kvn_sym.h"
 #include "config/model_cfg.h"
 #include "foundation/clv_dir.h"
 #include "image/clv_img_check.h"

@@ -1,7 +1,6 @@
 #include "net/reply_server.h"
 #include "scanner/drx_command.h"
 #include "scanner/drx_image.h"
-#include "scanner/drx_status.h"
 
 #include <gmock/gmock.h>
 

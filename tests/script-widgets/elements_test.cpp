@@ -1,9 +1,9 @@
 #include "config/global_prop.h"
+#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/user.h"
 #include "every_element.h"
 #include "layout.h"
-#include "script/script_module.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>

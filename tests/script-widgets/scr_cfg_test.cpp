@@ -1,5 +1,6 @@
 #include "cfg_form.h"
 #include "config/job_counter.h"
+#include "config/kvn_sym.h"
 #include "config/user_talk.h"
 
 namespace

@@ -2,11 +2,11 @@
 
 #include "../dialog/user.h"
 #include "config/activity.h"
+#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status.h"
 #include "dialog/modal_loop.h"
-#include "dialog/widget_class.h"
 #include "platform/data_path.h"
 #include "platform/gui_call.h"
 #include "temp_folder.h"

@@ -6,7 +6,6 @@
 #include "scanner_sim.h"
 #include "script-widgets/layout.h"
 #include "script/script_module.h"
-#include "settings/clv_set.h"
 #include "users/modes.h"
 
 #include <gtest/gtest.h>

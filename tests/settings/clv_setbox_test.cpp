@@ -1,11 +1,9 @@
 #include "settings/clv_setbox.h"
 
-#include "config/global_prop.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
 #include "parameters/drx_par_update.h"
 #include "script-widgets/layout.h"
-#include "settings/clv_barbox.h"
 #include "settings/clv_set.h"
 #include "settings/open_par_box.h"
 

@@ -7,7 +7,6 @@
 #include "script/script_module.h"
 #include "script/script_record.h"
 #include "settings/clv_parbox_top.h"
-#include "settings/saved_settings.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,5 @@
 #include "settings/drx_get_par.h"
 
-#include "config/global_prop.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
 #include "net/reply_server.h"
@@ -9,6 +8,7 @@
 #include "scanner_sim.h"
 #include "script/script_record.h"
 #include "script/script_signal.h"
+#include "script/signal_properties.h"
 
 #include <gmock/gmock.h>
 

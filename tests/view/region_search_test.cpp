@@ -2,7 +2,6 @@
 
 #include "image/clv_img_load.h"
 #include "imgmng/img_import.h"
-#include "imgmng/img_page.h"
 #include "imgmng/virtual_rescan.h"
 #include "parameters/drx_par_update.h"
 #include "temp_folder.h"

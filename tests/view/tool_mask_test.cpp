@@ -1,4 +1,3 @@
-#include "parameters/drx_par_entry.h"
 #include "tools_on_page.h"
 #include "view/tool.h"
 

@@ -1,5 +1,6 @@
 #include "windows/clv_finalize.h"
 
+#include "config/kvn_sym.h"
 #include "dialog/clv_status.h"
 #include "dialog/user.h"
 #include "finalize/finalize_home.h"

@@ -2,6 +2,7 @@
 
 #include "config/kvn_env.h"
 #include "dialog/user.h"
+#include "parameters/drx_par.h"
 #include "scanner_sim.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
