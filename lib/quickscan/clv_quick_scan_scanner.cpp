@@ -56,7 +56,7 @@ void clv_quick_scan::set_up()
     if (!wanted.host.empty() &&
         clv_try_drx_connect(self, host, proxy, wanted.mac.c_str()).status == DRX_CONNECT_STATUS_CONNECTED &&
         !is_gone(self))
-        next = drx_get_par(status, host, proxy);
+        next = drx_get_par(status, host, proxy, nullptr, {}, DRX_AFTER_A_CRASH);
     if (is_gone(self) || wanted.host != scanner.host ||
         wanted.proxy != scanner.proxy) // another one meanwhile
         return;

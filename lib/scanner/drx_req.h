@@ -123,6 +123,11 @@ int drx_open_locked(drx_req &req); // always a new one; the caller holds the req
 int drx_close(drx_req &req);       // also 0 when the scanner has closed it by itself
 void drx_set_id(drx_req &req, const char *id);
 
+// A scanner that is in use is asked again for so long, and `in_use` called each time. When a program has
+// crashed, its session ends by itself.
+int drx_open_within(drx_req &req, std::chrono::seconds patience, const std::function<void()> &in_use);
+constexpr std::chrono::seconds DRX_AFTER_A_CRASH(32);
+
 // ---- stops ----
 
 // Ends the running request within milliseconds (DRX_API_ERR_INTERUPTED) and those that wait for their turn

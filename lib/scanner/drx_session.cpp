@@ -1,4 +1,5 @@
 #include "foundation/log.h"
+#include "platform/stop.h"
 #include "scanner/drx_req.h"
 #include "scanner/drx_turn.h"
 
@@ -174,6 +175,18 @@ int drx_open_locked(drx_req &req)
     const bool can_wait = !req.listens && drx_turn::can_wait();
     const int result = open_in_turn(req, drx_get_host(req).address);
     return result == DRX_ERR_IN_USE && can_wait ? open_in_turn(req, drx_turn::EVERYWHERE) : result;
+}
+
+int drx_open_within(drx_req &req, std::chrono::seconds patience, const std::function<void()> &in_use)
+{
+    const auto end = steady_clock::now() + patience;
+    int result;
+    while ((result = drx_open(req)) == DRX_ERR_IN_USE && steady_clock::now() < end) {
+        in_use();
+        if (stop_wait(drx_stop_token(req), 500ms))
+            break;
+    }
+    return result;
 }
 
 int drx_close(drx_req &req)

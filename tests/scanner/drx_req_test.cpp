@@ -172,6 +172,15 @@ TEST_P(drx_requests, a_stop_leaves_no_session_behind)
     }
 }
 
+TEST_P(drx_requests, wait_until_a_scanner_is_free)
+{
+    const scanner_sim scanner({"-fault", "busy", "-fault_count", "1"});
+    connect(scanner.address());
+    int told = 0;
+    EXPECT_EQ(drx_open_within(req, DRX_AFTER_A_CRASH, [&told] { ++told; }), DRX_OK);
+    EXPECT_EQ(told, 1);
+}
+
 TEST_P(drx_requests, are_refused_without_what_they_need)
 {
     reply_server scanner([](const std::string &) { return reply("Status: OK\n"); });
