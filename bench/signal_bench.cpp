@@ -1,6 +1,7 @@
 #include "dialog/kvn_gtk.h"
 #include "foundation/log.h"
 #include "script/script_signal.h"
+#include "script/signal_properties.h"
 #include "temp_folder.h"
 
 #include <benchmark/benchmark.h>

@@ -61,8 +61,6 @@ cfg_error cfg::open(const reader &read)
     return error_ = CFG_OK;
 }
 
-cfg_error cfg::write(const writer &write) { return write_as(path_.c_str(), write); }
-
 cfg_error cfg::write_as(const char *path, const writer &write)
 {
     if (error_)

@@ -42,7 +42,6 @@ public:
 
     // Takes the lock and reads the file, or creates it empty when there is none.
     cfg_error open(const reader &read);
-    cfg_error write(const writer &write);
     cfg_error write_as(const char *path, const writer &write); // another file; the lock stays where it is
 
     cfg_error error() const { return error_; }

@@ -77,7 +77,7 @@ public:
     std::vector<std::unique_ptr<kvn_cfg_item>> clear(); // removes all children, and hands them over
 
 private:
-    // A hash table of all children of a large group, in their order where names meet. Unlinked items stay
+    // A hash table of all children of a large group. Those of one name keep their order; unlinked items stay
     // in it and are passed over.
     struct name_index {
         struct slot {

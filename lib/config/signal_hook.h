@@ -17,7 +17,8 @@ enum signal_origin {
 // listens.
 int signal_hook_send(const char *signal, const char *message, int origin);
 bool signal_hook_hears(const char *signal); // somebody listens now
-// What runs ends by itself before this command of another program has its turn. Null: the one of a button.
+// Whether this command, which another program sends, waits until what runs has ended by itself. Null: it
+// presses a button.
 bool signal_hook_has_to_wait(const char *signal);
 // The remote entry of a layout script.
 enum signal_remote_result { REMOTE_NOT_PRESSED, REMOTE_PRESSED, REMOTE_FAILED };

@@ -16,8 +16,9 @@ void user_talk_set(user_talk_hooks hooks);
 
 void user_message(const char *text);
 
-// As long as one lives, what its thread has to tell the user stays here: whoever called tells it himself, or
-// shows it where the user looks. What else comes up while it waits for something is not meant.
+// Collects the messages that its thread has for the user, instead of showing them, for as long as it lives:
+// its owner shows them where the user looks. Messages that come up in a main loop below, while the thread
+// waits for something, are shown as always.
 class user_messages_kept
 {
 public:

@@ -4,7 +4,7 @@
 #include "parameters/drx_par.h"
 
 // The rows of buttons above the main window, quick scan and the scan tool: one to scan, one for the images,
-// one for the program. Each button sends a signal; which are shown, bits say.
+// one for the program. Each button sends a signal. Bits say which of them are shown.
 
 enum clv_ctrl_bar { CTRL_SCAN = 1, CTRL_IMG = 2, CTRL_KVN = 3 };
 enum clv_scan_ctrl_flags : unsigned {

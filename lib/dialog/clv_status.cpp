@@ -6,6 +6,7 @@
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/icon.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
@@ -106,7 +107,8 @@ int put_without_widget(const char *text, uint32_t flags)
 int put(GtkWidget *status, const char *text, uint32_t flags)
 {
     GtkWidget *widget = status ? status : statuses.empty() ? nullptr : statuses.back();
-    if (text)
+    static std::pair<std::string, uint32_t> logged; // each step of a scan tells the same once more
+    if (text && std::exchange(logged, {text, flags}) != std::pair<std::string, uint32_t>(text, flags))
         LogPrint(LOG_TIME, "Status >%s< %03x\n", text, flags);
     if (!widget)
         return put_without_widget(text, flags);
@@ -185,6 +187,13 @@ void clv_status_set_next(GtkWidget *status, const std::string &next)
 }
 
 int clv_status_get_app(GtkWidget *status) { return members<clv_status>(status).app; }
+
+std::string clv_status_ready_text(size_t new_pages)
+{
+    return lang_get_string("scan_status", "Ready") +
+           ("  ·  " +
+            clv_strdup_printf(lang_get_string_fmt("scantool", "New pages in the job: %zu"), new_pages));
+}
 
 GtkWidget *clv_status_get_icon(uint32_t flags)
 {

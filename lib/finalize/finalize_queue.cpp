@@ -161,6 +161,22 @@ std::string finalize_queue::open()
     return {};
 }
 
+// Whoever gave a job away sees what has become of it, also where another program works.
+void finalize_queue::look_on()
+{
+    std::vector<finalize_row> now;
+    if (finalize_queue_read(now) != 0)
+        return;
+    for (finalize_row &row : now)
+        if (!row.has_ended())
+            finalize_row_look(row);
+    if (rows_ == now)
+        return;
+    rows_ = std::move(now);
+    if (events_.changed)
+        events_.changed();
+}
+
 const finalize_row *finalize_queue::find(const std::string &job_id) const
 {
     const auto found = std::ranges::find(rows_, job_id, &finalize_row::job_id);
@@ -225,6 +241,12 @@ void finalize_queue::tell(const char *text, bool is_error) const
         events_.message(text, is_error);
 }
 
+void finalize_queue::tell_settled() const
+{
+    if (events_.settled)
+        events_.settled();
+}
+
 // ---- requests and the worker ----
 
 void finalize_queue::update()
@@ -236,10 +258,10 @@ void finalize_queue::update()
     if (const std::string why = open(); !why.empty()) {
         if (std::exchange(waits_for_, why) != why) // or the empty list would look as if nothing were to do
             tell(why.c_str(), false);
-        return;
+        return look_on();
     }
-    if (!std::exchange(waits_for_, "").empty()) // what was told is no longer true
-        tell(lang_get_string("finalize", "Ready"), false);
+    if (!std::exchange(waits_for_, "").empty())
+        tell_settled();
     bool is_changed = false;
     for (const std::string &job_id : finalize_marker_jobs(MARKER_MODIFIED))
         if (finalize_row *row = row_of(job_id); row && row->status != FINALIZE_STATUS_MODIFIED) {
@@ -371,13 +393,13 @@ void finalize_queue::end(finalize_row &row, const finalize_report &report)
         row.image_path = request.image_path;
 
     const bool has_failed = report.status == FINALIZE_STATUS_ERROR;
-    const std::string name = (row.job_name.empty() ? job_id : row.job_name) + ": ";
     if (has_failed) {
+        const std::string name = (row.job_name.empty() ? job_id : row.job_name) + ": ";
         const std::string reason = report.reason.empty() ? "" : ". " + report.reason;
         tell((name + finalize_err_str(report.error) + reason).c_str());
         last_failed_ = job_id;
-    } else if (row.has_ended() && last_failed_ == job_id) { // its error is no longer true
-        tell((name + finalize_get_status_str(report.status)).c_str(), false);
+    } else if (row.has_ended() && last_failed_ == job_id) {
+        tell_settled();
         last_failed_.clear();
     }
     if (!has_failed && row.has_ended())

@@ -37,6 +37,7 @@ std::shared_ptr<kvn_cfg> finalize_properties();
 struct finalize_queue_events {
     std::function<void()> changed = {};                                // the rows
     std::function<void(const char *text, bool is_error)> message = {}; // for its status line
+    std::function<void()> settled = {};                                // what the last one said is over
     std::function<void()> failed = {};                                 // a job: somebody should look
     std::function<void(power_action)> power_changed = {};
 };
@@ -50,6 +51,10 @@ public:
     finalize_queue &operator=(const finalize_queue &) = delete;
 
     const std::vector<finalize_row> &rows() const { return rows_; }
+    bool works() const
+    {
+        return lock_.held();
+    } // else another program does, and the rows are as that one has them
     const finalize_row *find(const std::string &job_id) const; // null: none
 
     // Takes new requests and starts a job when none runs. Done when a request comes, and every second.
@@ -75,6 +80,7 @@ private:
     struct mailbox; // from the worker's thread to this one
 
     std::string open();
+    void look_on();
     void add(const std::string &job_id, finalize_status status);
     void take_new();
     void start_next();
@@ -88,6 +94,7 @@ private:
     void erase(const std::string &job_id);
     void list_changed(); // ranks, file and window
     void tell(const char *text, bool is_error = true) const;
+    void tell_settled() const;
 
     const finalize_queue_events events_;
     std::vector<finalize_row> rows_;

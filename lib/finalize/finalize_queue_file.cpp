@@ -3,12 +3,15 @@
 #include "config/kvn_cfg_text.h"
 #include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
+#include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "platform/replace_file.h"
 
+#include <algorithm>
 #include <cerrno>
+#include <filesystem>
 
 namespace
 {
@@ -84,4 +87,19 @@ int finalize_queue_write(const std::vector<finalize_row> &rows)
     return replace_file(file.c_str(), kvn_cfg_write_text(*cfg), 0666, REPLACE_PROTECTED) == REPLACE_OK
                ? 0
                : errno;
+}
+
+void finalize_row_look(finalize_row &row)
+{
+    row.status = finalize_get_status(row.job_id);
+    if (row.status != FINALIZE_STATUS_RUNNING)
+        return;
+    const std::string commands = gen_path({row.capture_path, FINALIZE_JOB_FILE});
+    std::error_code missing;
+    const auto size = static_cast<int64_t>(std::filesystem::file_size(commands, missing));
+    if (missing || !size)
+        row.status = FINALIZE_STATUS_WAIT;
+    else
+        row.progress =
+            static_cast<int>(std::max(finalize_read_pos(commands.c_str()), 0) * int64_t{100} / size);
 }

@@ -22,6 +22,7 @@ struct finalize_row {
     {
         return !(status & (FINALIZE_STATUS_WAIT | FINALIZE_STATUS_RUNNING | FINALIZE_STATUS_PAUSE));
     }
+    bool operator==(const finalize_row &) const = default;
 };
 
 // "job-list" in the finalize directory keeps the rows from one run of the program to the next; the version
@@ -29,3 +30,7 @@ struct finalize_row {
 // this file may be older.
 int finalize_queue_read(std::vector<finalize_row> &rows);        // 0, or 1: it is damaged
 int finalize_queue_write(const std::vector<finalize_row> &rows); // 0, or errno: it stays as it was
+
+// How a job is doing that another program works at, by its id and capture path: the files that this one
+// leaves to the next run tell. FINALIZE_STATUS_NONE: no queue knows it any more.
+void finalize_row_look(finalize_row &row);

@@ -5,7 +5,7 @@
 #include "dialog/record_table.h"
 #include "dialog/table_menu.h"
 #include "foundation/lang.h"
-#include "script/script_signal.h"
+#include "script/signal_properties.h"
 
 namespace
 {

@@ -3,6 +3,7 @@
 #include "foundation/log.h"
 #include "hotkeys/hotkey_keys.h"
 #include "platform/replace_file.h"
+#include "script/signal_properties.h"
 
 #include <cerrno>
 #include <cstdlib>

@@ -5,6 +5,17 @@
 #include "img-window/embedded_img_mng.h"
 #include "view/clv_view.h"
 
+#include <gdk/gdkkeysyms.h>
+
+// Others give commands, also from within a text.
+static bool works_in_a_text(const GdkEventKey &key)
+{
+    const bool is_function_key = key.keyval >= GDK_KEY_F1 && key.keyval <= GDK_KEY_F35,
+               is_shortcut = key.state & GDK_MOD1_MASK ||
+                             (key.state & GDK_CONTROL_MASK && gdk_keyval_to_unicode(key.keyval));
+    return !key.is_modifier && !is_function_key && !is_shortcut;
+}
+
 clv_img_mng::clv_img_mng(GtkWidget *its_self) : self(its_self)
 {
     build();
@@ -12,7 +23,7 @@ clv_img_mng::clv_img_mng(GtkWidget *its_self) : self(its_self)
     // Entries and texts keep the keys to themselves.
     key_snooper = gtk_key_snooper_install(
         [](GtkWidget *, GdkEventKey *event, gpointer manager) {
-            if (event->type == GDK_KEY_PRESS && !event->is_modifier && !(event->state & GDK_MOD1_MASK))
+            if (event->type == GDK_KEY_PRESS && works_in_a_text(*event))
                 static_cast<clv_img_mng *>(manager)->key_pressed(event->window);
             return 0;
         },
@@ -67,7 +78,7 @@ bool clv_img_mng_set_capture_path(GtkWidget *manager, const char *path)
 bool clv_img_mng_leave(GtkWidget *manager)
 {
     clv_img_mng &self = manager_of(manager);
-    const bool left = self.leave_job() && self.finish_pages();
+    const bool left = self.leave_job() && self.zones.finish();
     if (!is_gone(self.self))
         self.refresh(); // in case it stays open
     return left;
@@ -97,7 +108,7 @@ std::string clv_img_mng_get_next_user_name(GtkWidget *manager, const img_place &
 
 void clv_img_mng_expect_page(GtkWidget *manager)
 {
-    manager_of(manager).empty.clear();
+    manager_of(manager).zones.forget_empty();
     manager_of(manager).catch_up(activity_program());
 }
 

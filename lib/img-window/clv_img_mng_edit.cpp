@@ -231,7 +231,7 @@ int clv_img_mng::apply_tools()
          at_work =
              std::make_shared<running>(is_rescan ? ACTIVE_PAGES : ACTIVE_FINISHING, store->paths.capture)](
             const std::vector<after_scan_zone> &read) {
-            store_zones(slot, read);
+            zones.store(slot, read);
             if (is_rescan && !is_gone(self) && store == job && !work_stop.stop_requested())
                 run(); // the parts of a page go on from what was read
         });

@@ -58,8 +58,11 @@ void clv_img_mng::import_files(const img_import_job &work,
                   return;
               if (ended)
                   ended(is_whole && failed_before.empty());
-              if (!is_gone(self))
-                  tell_left_out(result.failed);
+              if (is_gone(self))
+                  return;
+              if (result.failed.empty() && result.pages > 0)
+                  tell(clv_status_ready_text(static_cast<size_t>(result.pages)).c_str(), CLV_STATUS_READY);
+              tell_left_out(result.failed);
           });
 }
 
@@ -162,6 +165,14 @@ int clv_img_mng::view_outside()
     return error != 0;
 }
 
+void clv_img_mng::tell_saved(const std::string &file) const
+{
+    if (!is_gone(self))
+        tell(clv_strdup_printf(lang_get_string_fmt("img_mng", "Saved: %s"), clv_str_valid(file).c_str())
+                 .c_str(),
+             CLV_STATUS_READY);
+}
+
 int clv_img_mng::save_image()
 {
     const img_shown page = current();
@@ -188,7 +199,7 @@ int clv_img_mng::save_image()
             clv_status_msg(self, icon_get("dlg_error"), lang_get_string("img_mng", "ERROR: copy image"));
         return 1;
     }
-    return 0;
+    return tell_saved(to), 0;
 }
 
 // The page with all that belongs to it, for another job.
@@ -208,7 +219,7 @@ int clv_img_mng::save_package()
     if (to.empty())
         return SIGNAL_GIVEN_UP;
     if (img_package_write(*job, page.slot, to) == 0)
-        return 0;
+        return tell_saved(to), 0;
     if (!is_gone(self))
         tell_error(
             (std::string(lang_get_string("img_mng", "This file cannot be written:")) + '\n' + to).c_str());

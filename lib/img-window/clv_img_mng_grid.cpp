@@ -108,6 +108,7 @@ void clv_img_mng::build_navigator()
     navigator_box = clv_var_vbox_new();
     clv_var_box_set_tooltip(navigator_box, lang_get_string("img_nav", "Open/Close the names of the pages"));
     clv_var_box_set_cfg_name(navigator_box, "ImgMngNavigator");
+    clv_var_box_set_kept(navigator_box);
     clv_var_box_set_word(navigator_box, lang_get_string("img_nav", "Pages"));
     clv_var_box_set_pos(navigator_box, VAR_BOX_BUTTON_FIRST);
     navigator = clv_img_nav_new(self);
@@ -195,9 +196,8 @@ void clv_img_mng::build_pages()
     direction = KVN_ENV.display_direction;
     gravity = KVN_ENV.scrollbar_gravity;
     grid = gtk_vbox_new(FALSE, 0);
-    GtkWidget *const row = gtk_hbox_new(FALSE, 0), *const table =
-                                                       gtk_table_new(static_cast<guint>(rows),
-                                                                     static_cast<guint>(columns), TRUE);
+    GtkWidget *const row = gtk_hbox_new(FALSE, 0);
+    GtkWidget *const table = gtk_table_new(static_cast<guint>(rows), static_cast<guint>(columns), TRUE);
     gtk_table_set_row_spacings(GTK_TABLE(table), 4);
     gtk_table_set_col_spacings(GTK_TABLE(table), 4);
     gtk_container_set_border_width(GTK_CONTAINER(table), 2);
@@ -209,57 +209,78 @@ void clv_img_mng::build_pages()
                                       ? nullptr
                                       : view_picture_new(clv_load_image(logo_file.c_str()).image);
     for (int i = 0; i < columns * rows; ++i) {
-        GtkWidget *const page = clv_img_view_new(clv_strdup_printf("img_mng.view%02d", i).c_str());
-        views.push_back({page, {}});
-        clv_img_view_set_x_y(page, columns, rows);
-        GtkWidget *const view = clv_img_view_get_view(page);
-        clv_view_set_status_func(view, [this](const char *text, uint32_t flags) {
-            const int answer = tell(text, flags);
-            return flags & CLV_STATUS_IDLE ? remind() : answer;
-        });
-        clv_view_set_focus_cb(view, [this](int image_pos) {
-            if (is_refreshing || is_loading || image_pos <= 0)
-                return;
-            const bool is_chosen = is_click_on_page();
-            if (image_pos != position)
-                go_to(image_pos, !is_chosen);
-            else if (is_chosen) {
-                where->choose();
-                tell_place();
-            }
-        });
-        // Who draws on a page, or looks closely, stays there while a scan brings others.
-        on_event(clv_view_get_draw_widget(view), "event", [this](GdkEvent *event) {
-            const bool is_drag = event->type == GDK_MOTION_NOTIFY && event->motion.state & GDK_BUTTON1_MASK;
-            if (activity() & ACTIVE_SCAN &&
-                (is_drag || event->type == GDK_BUTTON_PRESS || event->type == GDK_SCROLL))
-                where->work(IS_AT_WORK);
-            return false;
-        });
+        GtkWidget *const page = build_page(i);
         if (logo)
-            clv_view_set_logo(view, logo);
-        clv_view_set_drx_par(view, settings_of_scanner);
-        on_signal(page, "user-name-changed", [this, page] { page_edited(page); });
-        on_signal(page, "usr-msg-todo-changed", [this, page] {
-            if (store && !is_refreshing)
-                tasks.run([job = store, slot = clv_img_view_get_shown(page).slot](
-                              const std::stop_token &stop) { return img_mng_check_notes(job, slot, stop); },
-                          [](int) {});
-        });
-        on_signal(page, "img-cmd-changed",
-                  [this, page] { index_changed = clv_img_view_get_shown(page).slot; });
-        on_signal(page, "img-cmd-refresh", [this, page] {
-            if (GtkWidget *const form = clv_img_view_cmd_get_form(page);
-                !is_refreshing && form && clv_img_cmd_write(form))
-                refresh();
-        });
+            clv_view_set_logo(clv_img_view_get_view(page), logo);
         // From right to left, the rows go upwards, too.
         const guint column = static_cast<guint>(direction ? columns - 1 - i % columns : i % columns),
                     line = static_cast<guint>(direction ? rows - 1 - i / columns : i / columns);
         gtk_table_attach_defaults(GTK_TABLE(table), page, column, column + 1, line, line + 1);
-        gtk_widget_show(page);
     }
 
+    const bool is_vertical = gravity == GRAVITY_LEFT || gravity == GRAVITY_RIGHT;
+    GtkWidget *const bar = build_scroll_bar(is_vertical), *const box = is_vertical ? row : grid;
+    gtk_box_pack_start(GTK_BOX(box), bar, FALSE, TRUE, 1);
+    if (gravity == GRAVITY_TOP || gravity == GRAVITY_LEFT)
+        gtk_box_reorder_child(GTK_BOX(box), bar, 0);
+    gtk_box_pack_start(GTK_BOX(page_area), grid, TRUE, TRUE, 0);
+    for (GtkWidget *const widget : {table, row, grid})
+        gtk_widget_show(widget);
+}
+
+GtkWidget *clv_img_mng::build_page(int number)
+{
+    GtkWidget *const page = clv_img_view_new(clv_strdup_printf("img_mng.view%02d", number).c_str());
+    views.push_back({page, {}});
+    clv_img_view_set_x_y(page, columns, rows);
+    GtkWidget *const view = clv_img_view_get_view(page);
+    clv_view_set_drx_par(view, settings_of_scanner);
+    clv_view_set_status_func(view, [this](const char *text, uint32_t flags) {
+        const int answer = tell(text, flags);
+        return flags & CLV_STATUS_IDLE ? remind() : answer;
+    });
+    clv_view_set_focus_cb(view, [this](int image_pos) { page_focused(image_pos); });
+    // Who draws on a page, or looks closely, stays there while a scan brings others.
+    on_event(clv_view_get_draw_widget(view), "event", [this](GdkEvent *event) {
+        const bool is_drag = event->type == GDK_MOTION_NOTIFY && event->motion.state & GDK_BUTTON1_MASK;
+        if (activity() & ACTIVE_SCAN &&
+            (is_drag || event->type == GDK_BUTTON_PRESS || event->type == GDK_SCROLL))
+            where->work(IS_AT_WORK);
+        return false;
+    });
+    on_signal(page, "user-name-changed", [this, page] { page_edited(page); });
+    on_signal(page, "usr-msg-todo-changed", [this, page] {
+        if (store && !is_refreshing)
+            tasks.run([job = store, slot = clv_img_view_get_shown(page).slot](
+                          const std::stop_token &stop) { return img_mng_check_notes(job, slot, stop); },
+                      [](int) {});
+    });
+    on_signal(page, "img-cmd-changed", [this, page] { index_changed = clv_img_view_get_shown(page).slot; });
+    on_signal(page, "img-cmd-refresh", [this, page] {
+        if (GtkWidget *const form = clv_img_view_cmd_get_form(page);
+            !is_refreshing && form && clv_img_cmd_write(form))
+            refresh();
+    });
+    gtk_widget_show(page);
+    return page;
+}
+
+void clv_img_mng::page_focused(int image_pos)
+{
+    if (is_refreshing || is_loading || image_pos <= 0)
+        return;
+    const bool is_chosen = is_click_on_page();
+    if (image_pos != position)
+        go_to(image_pos, !is_chosen);
+    else if (is_chosen) {
+        where->choose();
+        tell_place();
+    }
+}
+
+// Through all pages of the job.
+GtkWidget *clv_img_mng::build_scroll_bar(bool is_vertical)
+{
     adjustment = GTK_ADJUSTMENT(gtk_adjustment_new(1, 1, 2, 1, columns * rows, 1));
     on_signal(adjustment, "value-changed", [this] {
         if (is_setting)
@@ -269,18 +290,12 @@ void clv_img_mng::build_pages()
             sync_scroll_bar();
     });
     clv_img_nav_set_adj(navigator, adjustment);
-    const bool is_vertical = gravity == GRAVITY_LEFT || gravity == GRAVITY_RIGHT;
     GtkWidget *const bar = is_vertical ? gtk_vscrollbar_new(adjustment) : gtk_hscrollbar_new(adjustment);
     gtk_range_set_inverted(GTK_RANGE(bar), direction);
     gtk_range_set_update_policy(GTK_RANGE(bar), GTK_UPDATE_DELAYED);
-    GtkWidget *const box = is_vertical ? row : grid;
     gtk_widget_set_name(bar, "page-scroll-bar");
-    gtk_box_pack_start(GTK_BOX(box), bar, FALSE, TRUE, 1);
-    if (gravity == GRAVITY_TOP || gravity == GRAVITY_LEFT)
-        gtk_box_reorder_child(GTK_BOX(box), bar, 0);
-    gtk_box_pack_start(GTK_BOX(page_area), grid, TRUE, TRUE, 0);
-    for (GtkWidget *const widget : {bar, table, row, grid})
-        gtk_widget_show(widget);
+    gtk_widget_show(bar);
+    return bar;
 }
 
 int clv_img_mng::choose_grid()

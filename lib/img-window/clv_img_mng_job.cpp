@@ -96,25 +96,6 @@ bool clv_img_mng::leave_job()
     return left && !is_gone(self);
 }
 
-bool clv_img_mng::finish_pages()
-{
-    if (!store)
-        return true;
-    const std::string job = store->paths.capture;
-    const auto is_done = [&job] { return !(activities(job) & ACTIVE_FINISHING); };
-    if (is_done())
-        return true;
-    is_finishing = true;
-    tell_unread();
-    const bool done = wait_for([&is_done](const std::stop_token &stop) { activity_wait(is_done, stop); });
-    is_finishing = false;
-    if (!is_gone(self))
-        tell_ready();
-    if (!done && !is_gone(self) && store)
-        give_up_unread();
-    return done && !is_gone(self);
-}
-
 void clv_img_mng::close_job()
 {
     if (!store)
@@ -123,8 +104,7 @@ void clv_img_mng::close_job()
     loader.stop();
     show_checking(false);
     tasks.stop();
-    zones.stop();
-    clear_unread();
+    zones.close();
     for (guint *const timer : {&store_timer, &follow_timer, &list_idle})
         if (*timer)
             g_source_remove(std::exchange(*timer, 0));
@@ -136,15 +116,8 @@ void clv_img_mng::close_job()
     told_missing.clear();
     told_fields.clear();
     told_given_up = false;
-    empty.clear();
-    index_changed = read_position = 0;
+    index_changed = 0;
     where = std::make_shared<img_current>(nullptr);
-    awaited.clear();
-    unread.clear();
-    reading.clear();
-    finishing.reset();
-    were_read.clear();
-    knows_unread = false;
     names = nullptr;
     store = nullptr;
     if (is_gone(self))
@@ -190,8 +163,8 @@ void clv_img_mng::take_settings(std::shared_ptr<drx_par> next)
 void clv_img_mng::load_list()
 {
     is_loading = true;
-    if (store->head().flags & PAGES_UNREAD) // who leaves the job already waits for them
-        finishing.emplace(ACTIVE_FINISHING, store->paths.capture);
+    if (store->head().flags & PAGES_UNREAD)
+        zones.expect();
     const auto at_work = std::make_shared<running>(ACTIVE_LOADING, store->paths.capture);
     const auto has_told = std::make_shared<bool>(false);
     loader.run(
@@ -219,7 +192,7 @@ void clv_img_mng::load_list()
             is_loading = false;
             go_to(count());
             tell_list();
-            find_unread();
+            zones.find();
             if (KVN_ENV.check_file_list)
                 check_files();
         });
@@ -261,7 +234,7 @@ int clv_img_mng::remind() const
 {
     std::string text =
         missing ? clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"), missing) : "";
-    if (const std::string pages = store ? positions_of(empty) : ""; !pages.empty())
+    if (const std::string pages = zones.empty_pages(); !pages.empty())
         text +=
             (text.empty() ? "" : "  ·  ") +
             (lang_get_string("img_mng", "A bar code or text was not found on these pages:") + (' ' + pages));
@@ -329,9 +302,9 @@ void clv_img_mng::take_mask(int slot)
 // While a scanner delivers, or many pages change, some news are looked at together.
 void clv_img_mng::heard(int slot)
 {
-    for (int page = slot; page > 0 && await_page(page);) // others may have come along with it
+    for (int page = slot; page > 0 && zones.await(page);) // others may have come along with it
         page = file_list_prev(*store->list, page);
-    read_zones();
+    zones.read();
     follow_soon();
 }
 
@@ -357,7 +330,7 @@ void clv_img_mng::follow_job()
     where->has_changed();
     names->set_counters(store->head());
     refresh();
-    read_zones();
+    zones.read();
 }
 
 // Before each command: whatever has come is on show, and what comes now was asked for. `program`: whose

@@ -4,13 +4,12 @@
 #include "foundation/clv_dir.h"
 #include "foundation/lang.h"
 #include "img-window/clv_img_mng.h"
+#include "img-window/zone_reader.h"
 #include "imgmng/img_current.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_names.h"
 #include "imgmng/img_shown.h"
 #include "imgmng/img_transaction.h"
-#include "imgmng/img_zones.h"
-#include "pages/page_zones.h"
 #include "parameters/drx_par.h"
 #include "platform/worker.h"
 #include "script/signal_command.h"
@@ -29,10 +28,10 @@
 //     clv_img_mng_edit.cpp     what the operator does with pages
 //     clv_img_mng_files.cpp    files that become pages, and pages that become files
 //     clv_img_mng_masks.cpp    tools under a name, for later pages
-//     clv_img_mng_zones.cpp    what is read from new pages
 //     clv_img_mng_put.cpp      scripts, and the scanner of a layout, put pages here
 //     clv_img_mng_signals.cpp  all commands, as one table
 //     embedded_....cpp         what users' scripts can do
+//     zone_reader.cpp          bar codes and texts of new pages
 
 constexpr std::chrono::seconds IS_AT_WORK(3); // at a page, since the last key or click
 enum img_search_way { GO_FIRST, GO_LAST, GO_NEXT, GO_PREVIOUS };
@@ -48,6 +47,9 @@ struct clv_img_mng : status_teller {
     void build_navigator();
     bool set_grid(int new_columns, int new_rows);
     void build_pages();
+    GtkWidget *build_page(int number);
+    GtkWidget *build_scroll_bar(bool is_vertical);
+    void page_focused(int image_pos);
     void show_chosen_grid();
     void read_properties();
     void load_user_view();
@@ -60,7 +62,6 @@ struct clv_img_mng : status_teller {
     // ---- the job ----
     bool open_job(const std::string &capture);
     bool leave_job();
-    bool finish_pages(); // waits for what they still get; false: the user has stopped it
     void close_job();
     void set_index_forms();
     void load_list();
@@ -132,6 +133,7 @@ struct clv_img_mng : status_teller {
     int choose_import();
     void drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time);
     int view_outside();
+    void tell_saved(const std::string &file) const;
     int save_image();
     int save_package();
     int print();
@@ -143,18 +145,7 @@ struct clv_img_mng : status_teller {
     bool set_mode(int mode);
     int toggle_mode(int mode);
     void show_modes() const;
-    void find_unread();
-    bool await_page(int slot);
     void take_mask(int slot);
-    void read_zones();
-    void write_forms_of(int slot);
-    void store_read(const page_zones &page);
-    void store_zones(int slot, const std::vector<after_scan_zone> &read);
-    void tell_zones(const std::vector<after_scan_zone> &read, int slot);
-    void tell_unread() const;
-    std::string positions_of(const std::set<int> &slots) const; // as people write them: "3, 5-7"
-    void clear_unread();
-    void give_up_unread();
     int begin();
     int end(bool commit);
     std::vector<signal_command> commands(), page_mask_commands(), put_commands();
@@ -203,20 +194,12 @@ struct clv_img_mng : status_teller {
     guint store_timer = 0, follow_timer = 0, list_idle = 0;
     int listed = 0; // the position that tell_list has come to
 
-    std::map<int, int> awaited;       // slots, each since which change of the job
-    std::set<int> unread;             // of these, those whose turn has not come
-    std::vector<int> reading;         // is being read, in the order of the pages
-    std::optional<running> finishing; // as long as there are such pages
-    std::set<int> were_read;          // whose flag still says otherwise
-    bool knows_unread = false;        // no others are unread
-    int read_position = 0;            // of the last one that was read
-    bool is_finishing = false;        // the job is being left
-    bool told_given_up = false;       // that its job takes nothing more
-    std::set<int> empty;              // in a zone of which nothing was found, since the last scan began
-    std::string told_form;            // what is wrong with the form for index values
+    bool told_given_up = false; // that its job takes nothing more
+    std::string told_form;      // what is wrong with the form for index values
 
     std::stop_source work_stop;
-    worker loader, tasks, zones; // the last members: they end before the others
+    worker loader, tasks; // the last members: they end before the others
+    zone_reader zones{*this};
 };
 
 template <class Work, class Show>
@@ -224,7 +207,7 @@ void clv_img_mng::start(Work work, Show show)
 {
     work_stop = {}; // a stop before it was not meant for it
     missing = 0;
-    empty.clear();
+    zones.forget_empty();
     tell_working(lang_get_string("scan_status", "Working"));
     const auto at_work = std::make_shared<running>(ACTIVE_PAGES, store->paths.capture);
     tasks.run([work = std::move(work), job = store, stop = work_stop.get_token(),

@@ -28,7 +28,7 @@ clv_img_nav &self_of(GtkWidget *strip) { return members<clv_img_nav>(strip); }
 
 clv_img_nav::clv_img_nav(GtkWidget *its_self) : self(its_self)
 {
-    constexpr int WIDTH = 150; // enough for most names
+    const int width = std::max(gdk_screen_width() / 8, 150); // enough for most names
     GtkWidget *const box = gtk_vbox_new(FALSE, 2), *const list = gtk_hbox_new(FALSE, 0),
                      *const frame = gtk_frame_new(nullptr), *const row = gtk_hbox_new(FALSE, 2),
                      *const button = gtk_button_new_with_label(lang_get_string("img_nav", "Goto"));
@@ -42,7 +42,7 @@ clv_img_nav::clv_img_nav(GtkWidget *its_self) : self(its_self)
     gtk_box_pack_start(GTK_BOX(row), goto_entry, TRUE, TRUE, 0);
     gtk_entry_set_width_chars(GTK_ENTRY(goto_entry), 6);
     gtk_range_set_update_policy(GTK_RANGE(scroll_bar), GTK_UPDATE_DELAYED);
-    gtk_widget_set_size_request(area, WIDTH, -1);
+    gtk_widget_set_size_request(area, width, -1);
     gtk_widget_add_events(area, GDK_BUTTON_PRESS_MASK | GDK_SCROLL_MASK);
     gtk_widget_show_all(box);
 

@@ -12,6 +12,7 @@
 #include "pages/clv_img_status.h"
 #include "script/clv_var_box.h"
 #include "script/signal_command.h"
+#include "script/signal_properties.h"
 #include "view/clv_img_text.h"
 #include "view/clv_view.h"
 
@@ -22,7 +23,7 @@ namespace
 
 constexpr int LEAST_PAGE = 350; // with the buttons of its side boxes
 // Where the bar does not have the row for itself: with all its buttons, with one and its menu, and what the
-// page's name needs beside it.
+// page's name has beside it, however short it is.
 constexpr int WIDTH_OF_BAR = 375, LEAST_BAR = 60, LEAST_NAME = 215;
 
 // The row above a page, which small pages share with their name.
@@ -43,7 +44,8 @@ void share_header(GtkWidget *header, GtkAllocation *place)
     }
     gtk_widget_set_allocation(header, place);
     GtkAllocation left = *place, right = *place;
-    left.width = std::clamp(left.width - LEAST_NAME, LEAST_BAR, WIDTH_OF_BAR);
+    const int wanted = std::max(clv_img_status_get_whole_width(name), LEAST_NAME);
+    left.width = std::clamp(left.width - wanted, LEAST_BAR, WIDTH_OF_BAR);
     right.x += left.width;
     right.width = std::max(right.width - left.width, 1);
     gtk_widget_size_allocate(bar, &left);
@@ -61,7 +63,7 @@ struct clv_img_view {
     explicit clv_img_view(GtkWidget *its_self);
     void build_view();
     void build_messages();
-    GtkWidget *add_tab(GtkWidget *content, const char *title);
+    GtkWidget *add_tab(GtkWidget *content, const char *title, const char *tooltip);
     void show_picture(const img_shown &next, const std::string &mask);
     void load_tab();
     void show_index_box();
@@ -111,9 +113,11 @@ clv_img_view::clv_img_view(GtkWidget *its_self) : self(its_self)
     gtk_notebook_set_show_border(GTK_NOTEBOOK(tabs), FALSE);
     gtk_widget_set_size_request(tabs, 60, 60); // whatever is in them, fifteen fit on a small screen
     build_view();
-    add_tab(view, lang_get_string("disp", "Viewer"));
-    add_tab(info, lang_get_string("disp", "Properties"));
-    add_tab(text, lang_get_string("disp", "Text"));
+    add_tab(view, lang_get_string("disp", "Viewer"), lang_get_string("img_mng", "The page"));
+    add_tab(info, lang_get_string("disp", "Properties"),
+            lang_get_string("img_mng", "How and when the page was scanned"));
+    add_tab(text, lang_get_string("disp", "Text"),
+            lang_get_string("img_mng", "What you want to note about the page (variable user_text)"));
     if (collects_messages())
         build_messages();
     gtk_widget_show_all(row);
@@ -169,15 +173,17 @@ void clv_img_view::build_view()
 void clv_img_view::build_messages()
 {
     messages = clv_img_msg_new();
-    add_tab(messages, lang_get_string("disp", "Message"));
+    add_tab(messages, lang_get_string("disp", "Message"),
+            lang_get_string("img_mng", "What went wrong with the page"));
     on_signal(messages, "todo_changed", [this] { g_signal_emit_by_name(self, "usr-msg-todo-changed"); });
 }
 
-GtkWidget *clv_img_view::add_tab(GtkWidget *content, const char *title)
+GtkWidget *clv_img_view::add_tab(GtkWidget *content, const char *title, const char *tooltip)
 {
     gtk_widget_show(content);
     gtk_notebook_append_page(GTK_NOTEBOOK(tabs), content, nullptr);
     GtkWidget *const word = gtk_button_new_with_label(title);
+    gtk_widget_set_tooltip_text(word, tooltip);
     gtk_button_set_relief(GTK_BUTTON(word), GTK_RELIEF_NONE);
     gtk_button_set_focus_on_click(GTK_BUTTON(word), FALSE);
     gtk_box_pack_start(GTK_BOX(words), word, FALSE, TRUE, 0);

@@ -44,11 +44,11 @@ struct img_put {
 // Where such a file of a page belongs, or of its earlier `version`; empty: that kind has none.
 std::string img_put_place(const img_paths &paths, int typ, const std::string &id, int version = -1);
 
-// A scanned sheet that replaces pages takes the place of another one, and touches no page of a third: those
-// that it has more are inserted.
-//
 // How pages enter a job: begin, then for each page new_image and a put_data for every file, then commit. The
 // producer owns it; what ends without a commit has never happened.
+//
+// A scanned sheet that replaces pages takes the place of one other sheet. When it has more pages than that
+// one, the others are inserted: no page of a third sheet is lost.
 class img_transaction
 {
 public:

@@ -4,7 +4,7 @@
 #include <vector>
 
 // The scanner's settings that a job keeps in its file "settings": those of its last scans, and for each
-// scanner once more. All texts are value strings (scanner/drx_par_str.h). Without settings, as there is no
+// scanner once more. All texts are value strings (parameters/drx_par_str.h). Without settings, as there is no
 // scanner, an empty text leaves what is stored.
 
 struct scan_set {

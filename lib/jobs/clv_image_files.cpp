@@ -248,8 +248,12 @@ void clv_image_files::show_options(size_t number)
     }
     gtk_widget_show(shown.more);
     busy = false;
-    gtk_container_check_resize(GTK_CONTAINER(gtk_widget_get_parent(content)));
-    gtk_widget_child_focus(shown.more, GTK_DIR_TAB_FORWARD); // has its place now, and is scrolled to
+    GtkWidget *const around = gtk_widget_get_parent(content);
+    gtk_container_check_resize(GTK_CONTAINER(around)); // they have their place now, and are scrolled to
+    const GtkAllocation &place = shown.more->allocation;
+    gtk_adjustment_clamp_page(gtk_viewport_get_vadjustment(GTK_VIEWPORT(around)), place.y,
+                              place.y + place.height);
+    gtk_widget_child_focus(shown.more, GTK_DIR_TAB_FORWARD);
 }
 
 void clv_image_files::show_active()

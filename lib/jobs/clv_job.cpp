@@ -281,10 +281,17 @@ void clv_job::show_state()
     for (GtkWidget *folder : {finalize_path, is_loaded ? finalize_path : capture_top})
         if (now.empty())
             now = job_check_folder(clv_path_combo_get_path(folder));
-    if (now != std::exchange(error, now)) // else what a script has written there stays
-        clv_dialog_set_status_line(self, now.empty() ? LINE_DEFAULT : LINE_ERROR, now.c_str());
+    const bool is_right = now.empty();
+    if (is_right && clv_dialog_get_changed(self))
+        now = job_tell_name(clv_job_usr_var_get_job_name(usr_var));
+    if (now != std::exchange(told, now)) // else what a script has written there stays
+        clv_dialog_set_status_line(self,
+                                   !is_right     ? LINE_ERROR
+                                   : now.empty() ? LINE_DEFAULT
+                                                 : LINE_INFO,
+                                   now.c_str());
 
-    const bool is_right = error.empty(), is_complete = clv_job_usr_var_is_complete(usr_var);
+    const bool is_complete = clv_job_usr_var_is_complete(usr_var);
     const bool may_finalize = modes_check("EnableFinalize") != 0;
     const struct {
         GtkWidget *button;

@@ -113,7 +113,7 @@ struct clv_job {
     job_files files;                                                                // what the pages work on
     std::shared_ptr<clv_index_list> variables = std::make_shared<clv_index_list>(); // of all pages
     std::shared_ptr<kvn_cfg> finalize; // shared by the pages of the output files and of finalize
-    std::string error;                 // in one of the texts
+    std::string told;                  // in the status line: what is wrong, or missing
     bool has_begun = false, is_loading = false;
     bool has_new_hotkeys = false;
 

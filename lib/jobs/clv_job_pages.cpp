@@ -138,6 +138,7 @@ GtkWidget *clv_job::build_job()
     if (global_prop.numbering_offset_in_job_page)
         numbering_start = add_numbering_start(self, box);
     info = clv_dialog_add_entry(self, box, lang_get_string("job", "Job info"));
+    gtk_widget_set_size_request(info, dialog_get_entry_x_size() * 3 / 2, -1); // a sentence
     job_id = add_text(self, box, lang_get_string("job", "Job id"));
     clv_box_add_button(gtk_widget_get_parent(job_id), lang_get_string("job", "_Browse"),
                        lang_get_string("job", "Browse and load job file/s"), [this] { browse_jobs(); });

@@ -22,6 +22,7 @@
 #include "script/elements.h"
 #include "script/script_module.h"
 #include "script/script_record.h"
+#include "script/script_state.h"
 #include "settings/clv_settings.h"
 #include "users/modes.h"
 #include "view/clv_user_format.h"
@@ -102,6 +103,7 @@ void clv_kvn::build()
     GtkWidget *const row = gtk_hbox_new(FALSE, 0), *const column = gtk_vbox_new(FALSE, 0);
     side_box = clv_var_hbox_new();
     clv_var_box_set_cfg_name(side_box, "SideBar", false);
+    clv_var_box_set_kept(side_box);
     clv_var_box_set_tooltip(side_box, lang_get_string("kvn", "Open/Close Sidebar"));
     menu_row = gtk_hbox_new(FALSE, 0);
     toolbar_row = fit_words_new();
@@ -149,6 +151,10 @@ void clv_kvn::set_window(GtkWindow *window)
     top = window;
     g_object_add_weak_pointer(G_OBJECT(top), reinterpret_cast<gpointer *>(&top));
     gtk_window_add_accel_group(top, keys);
+    on_signal(self, "map", [this] { // the day begins with "New job", not with the first button at the edge
+        if (toolbar && !gtk_window_get_focus(top))
+            gtk_widget_child_focus(toolbar, GTK_DIR_TAB_FORWARD);
+    });
     embedded_init(GTK_WIDGET(top));
     hotkeys = std::make_unique<hotkey_table>(GTK_WIDGET(top));
     hotkey_db_init(GTK_WIDGET(top));

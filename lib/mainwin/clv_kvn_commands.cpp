@@ -1,10 +1,10 @@
 #include "mainwin/clv_kvn_members.h"
-#include "platform/process.h"
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
+#include "platform/process.h"
 #include "settings/clv_settings.h"
 #include "user-windows/clv_login.h"
 #include "user-windows/clv_user_list_dialog.h"
@@ -112,7 +112,7 @@ std::vector<signal_command> clv_kvn::other_commands()
                  return_to(before);
              return 0;
          }},
-        {"signal-kvn-help", ACTIVE_WORK | ACTIVE_LOADING, [this] { return clv_manual(self, true); }},
+        {"signal-kvn-help", BESIDE_ANYTHING, [this] { return clv_manual(self, true); }},
         {"signal-open-url", BESIDE_ANYTHING,
          [](call now) { return open_url(now.message ? now.message : ""); }},
         {"signal-kvn-dont-push", BESIDE_ANYTHING,

@@ -1,7 +1,7 @@
-#include "config/kvn_cfg.h"
 #include "mainwin/clv_kvn_members.h"
 
 #include "config/global_prop.h"
+#include "config/kvn_cfg.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_env.h"
 #include "config/kvn_version.h"
@@ -19,6 +19,7 @@
 #include "remote/kvn_remote_ctrl.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/script_module.h"
+#include "script/script_state.h"
 #include "settings/clv_settings.h"
 
 #include <ctime>

@@ -1,6 +1,6 @@
-#include "config/kvn_cfg.h"
 #include "mainwin/clv_kvn_members.h"
 
+#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "finalize/clv_finalize_job.h"
 #include "finalize/finalize_marker.h"

@@ -145,6 +145,7 @@ struct clv_kvn : status_teller {
 
     // ---- quick scan ----
     int open_quick_scan();
+    void send_to_quick_scan() const;
     void close_quick_scan(); // with the job
     void keep_quick_scan();  // closes it too, and saves its pages
     void quick_scan_closed();

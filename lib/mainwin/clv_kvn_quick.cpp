@@ -65,6 +65,15 @@ int clv_kvn::open_quick_scan()
     return 0;
 }
 
+// Whoever scans here would wonder why nothing comes: the scanner serves that window.
+void clv_kvn::send_to_quick_scan() const
+{
+    gtk_window_present(GTK_WINDOW(quick_scan_top));
+    clv_status_put(clv_quick_scan_get_status_win(clv_quick_scan_top_get_quick_scan_win(quick_scan_top)),
+                   lang_get_string("kvn", "Quick scan has the scanner. Close it to scan into the job."),
+                   CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+}
+
 void clv_kvn::close_quick_scan()
 {
     if (GtkWidget *const open = std::exchange(quick_scan_top, nullptr))
@@ -121,6 +130,7 @@ int clv_kvn::take_quick_scan()
     if (!clv_img_mng_ask_place(img_mng, where) || !quick_scan_top || clv_img_mng_get_store(img_mng) != store)
         return 1;
     scan_to_job_end end = SCAN_TO_JOB_DONE;
+    size_t taken = 0;
     running active(ACTIVE_PAGES, job->capture);
     const size_t left = clv_quick_scan_give_images(quick_scan, [&](const pad_list &all) {
         std::vector<scanned_page> pages;
@@ -131,14 +141,18 @@ int clv_kvn::take_quick_scan()
             pages.resize(static_cast<size_t>(room));
             end = SCAN_TO_JOB_FULL;
         }
-        const size_t taken =
+        taken =
             scan_to_job_put(store, where, pages, [&all](size_t page) { pad_record_end(all[page].record); });
         if (taken < pages.size())
             end = scan_to_job_trouble(*store, SCAN_TO_JOB_NOT_STORED);
         return taken;
     });
     active = {};
-    if (end != SCAN_TO_JOB_DONE && quick_scan_top)
+    if (!quick_scan_top)
+        return left > 0;
+    if (end == SCAN_TO_JOB_DONE)
+        clv_status_put(its_status, clv_status_ready_text(taken).c_str(), CLV_STATUS_READY);
+    else
         tell_end(its_status, end);
     return left > 0;
 }

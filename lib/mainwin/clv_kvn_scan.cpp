@@ -16,6 +16,7 @@
 #include "scan-tool/clv_scan_tool.h"
 #include "scan/scan_message.h"
 #include "script/script_module.h"
+#include "script/signal_properties.h"
 #include "settings/clv_settings.h"
 #include "settings/saved_settings.h"
 #include "settings/settings_browser.h"
@@ -154,8 +155,8 @@ int clv_kvn::scan(const scan_order &order)
         refused_at = g_get_monotonic_time();
         return tell(refusal(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO), 1;
     }
-    if (quick_scan_top && !order.is_of_last_scan) // scans are for that window
-        return gtk_window_present(GTK_WINDOW(quick_scan_top)), 1;
+    if (quick_scan_top && !order.is_of_last_scan)
+        return send_to_quick_scan(), 1;
     const auto store = clv_img_mng_get_store(img_mng);
     if (!job || mode != KVN_MODE_SCAN || !store)
         return refuse(why_no_scan()), 1;
@@ -233,7 +234,7 @@ std::string clv_kvn::place_of(const scan_order &order, const img_place &where) c
         return "";
     const char *const text = where.mode == PUT_INSERT
                                  ? where.before ? lang_get_string_fmt("scan_status", "Insert before page %d")
-                                                : lang_get_string_fmt("scan_status", "Insert behind page %d")
+                                                : lang_get_string_fmt("scan_status", "Insert after page %d")
                              : order.is_batch ? lang_get_string_fmt("scan_status", "Replace from page %d on")
                                               : lang_get_string_fmt("scan_status", "Replace page %d");
     return clv_strdup_printf(text, position);
@@ -261,7 +262,7 @@ std::string clv_kvn::next_place() const
         : next.mode == PUT_REPLACE ? lang_get_string_fmt("scan_status", "The next scan replaces page %d")
         : next.before              ? lang_get_string_fmt("scan_status", "The next scan goes before page %d")
         : next.asks ? lang_get_string_fmt("scan_status", "The next scan goes beside page %d") // it will ask
-                    : lang_get_string_fmt("scan_status", "The next scan goes behind page %d");
+                    : lang_get_string_fmt("scan_status", "The next scan goes after page %d");
     return clv_strdup_printf(text, position);
 }
 

@@ -24,7 +24,7 @@ struct finalize_line {
 
 finalize_line::finalize_line(GtkWidget *its_self) : self(its_self)
 {
-    gtk_widget_set_size_request(line, 300, -1);
+    gtk_widget_set_size_request(line, std::max(gdk_screen_width() / 4, 300), -1);
     gtk_container_add(GTK_CONTAINER(self), line);
     gtk_widget_show(line);
     on_event(self, "button-release-event",

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-// A dialog above the window of `parent` that chooses one of a job's masks (view/mask_file.h), or names the
+// A dialog above the window of `parent` that chooses one of a job's masks (masks/mask_file.h), or names the
 // one to be saved. What went wrong it tells the user itself.
 
 // The name that the mask was stored under. Empty: it was not stored.

@@ -4,7 +4,7 @@
 
 #include <string>
 
-// A combo of the masks that the open job has stored (view/mask_file.h).
+// A combo of the masks that the open job has stored (masks/mask_file.h).
 
 GType clv_mask_combo_get_type();
 

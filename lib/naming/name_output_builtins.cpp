@@ -163,8 +163,8 @@ bool write_data_file(const std::string &path, const std::string &text, bool appe
     return file && fclose(file) == 0 && written;
 }
 
-// Prints the arguments from `format` on, which an append flag may precede, into the file. Without the
-// variables of a page there is no file, and only the text is made; so for a look at what comes of the script.
+// Prints the arguments from `format` on into the file; the first may be a flag: append. Gives the text, too.
+// Only the text is made where the script may not write files, and with an empty path.
 std::string print_data_file(name_script &script, const char *function, int format, const std::string &path)
 {
     bool append = false;

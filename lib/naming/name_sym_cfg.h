@@ -32,9 +32,9 @@ void name_var_list_cleanup_symtab(name_symtab &table, const char *symbol_prefix,
 void kvn_cfg_var_list_to_symtab(kvn_cfg &cfg, const char *group, name_script &script, const char *key_prefix,
                                 const char *symbol_prefix, std::span<const name_cfg_var> variables);
 
-// Settings files that are read once, whoever holds them; a script gets each whole number and text as the
-// variable of its name, added when there is none; a number is a text to a variable that is one. 0; 1 when
-// there is no such file, 2 when it is damaged.
+// These read a settings file once, also one that is locked, and give the script each whole number and text in
+// it as the variable of that name, which is added when there is none. A variable for texts gets a number as
+// its text. 0; 1 when there is no such file, 2 when it is damaged.
 int name_get_vars(name_script &script, const std::string &path, const char *group);
 int name_get_job_indexe(name_script &script, const std::string &path); // "NameVariables", then the top level
 // Also creates the file when it is missing, and sets the variable to its path: programs get it as an

@@ -1,5 +1,6 @@
 #include "pages/clv_img_cmd.h"
 
+#include "config/kvn_cfg.h"
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "imgmng/img_page.h"

@@ -4,6 +4,9 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace
 {
 
@@ -26,6 +29,7 @@ struct clv_img_status {
     GtkWidget *mark = gtk_button_new(), *star = gtk_label_new(nullptr);
     entry_hint name = {"", true}, masking_hint = {lang_get_string("view", "Masking name"), false};
     GtkWidget *user_name, *masking_name;
+    int name_width = 0; // at least that of the page's name, in steps: few names ask for another layout
     bool is_marked = false, has_masks = false, is_narrow = false;
     unsigned changed = 0; // img_status_change
     bool is_setting = false;
@@ -190,8 +194,30 @@ void clv_img_status_set_page_numbers(GtkWidget *footer, bool show, int number, i
 
 void clv_img_status_set_name(GtkWidget *footer, const std::string &name)
 {
-    self_of(footer).name.text = name;
-    gtk_widget_queue_draw(self_of(footer).user_name);
+    clv_img_status &self = self_of(footer);
+    if (self.name.text == name)
+        return;
+    self.name.text = name;
+    gtk_widget_queue_draw(self.user_name);
+    if (!self.is_narrow)
+        return;
+    constexpr int STEP = 16;
+    PangoLayout *const layout = gtk_widget_create_pango_layout(self.user_name, clv_str_valid(name).c_str());
+    int width = 0;
+    pango_layout_get_pixel_size(layout, &width, nullptr);
+    g_object_unref(layout);
+    width = (width / STEP + 1) * STEP;
+    if (std::exchange(self.name_width, width) != width)
+        gtk_widget_queue_resize(footer);
+}
+
+int clv_img_status_get_whole_width(GtkWidget *footer)
+{
+    constexpr int AROUND = 20; // the text in its field
+    GtkRequisition all, field;
+    gtk_widget_get_child_requisition(footer, &all);
+    gtk_widget_get_child_requisition(self_of(footer).user_name, &field);
+    return all.width + std::max(self_of(footer).name_width + AROUND - field.width, 0);
 }
 
 void clv_img_status_set_display_list(GtkWidget *footer, const std::vector<std::string> &lines)

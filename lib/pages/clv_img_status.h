@@ -17,6 +17,7 @@ void clv_img_status_set_narrow(GtkWidget *footer, bool on);              // has 
 void clv_img_status_set_n_m(GtkWidget *footer, int position, int count); // one is 0: shows none
 void clv_img_status_set_page_numbers(GtkWidget *footer, bool show, int number, int reverse);
 void clv_img_status_set_name(GtkWidget *footer, const std::string &name);
+int clv_img_status_get_whole_width(GtkWidget *footer); // with which it shows that whole name
 void clv_img_status_set_display_list(GtkWidget *footer,
                                      const std::vector<std::string> &lines); // below the pointer
 void clv_img_status_set_sign(GtkWidget *footer,

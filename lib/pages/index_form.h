@@ -1,14 +1,15 @@
 #pragma once
 
-#include "config/kvn_cfg.h"
 #include "dialog/widget_class.h"
-#include "script/kvn_script.h"
 
 #include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
+
+class kvn_cfg;
+struct kvn_script;
 
 // A form for index values. What it asks for, a layout script of the job says; where the values lie, a
 // settings file. The widgets that show one hold it as a member and put its `widget` into themselves.
@@ -67,7 +68,7 @@ private:
     bool show_script(const char *source, std::vector<std::string> errors, const index_form_look &look);
 
     const index_form_kind kind_;
-    kvn_script_ptr script_;
+    std::shared_ptr<kvn_script> script_;
     GtkWidget *form_ = nullptr; // the built one
     bool is_sending_ = false;
     std::string error_;

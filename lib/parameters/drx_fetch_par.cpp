@@ -14,7 +14,6 @@
 
 #include <algorithm>
 #include <glib.h>
-#include <thread>
 #include <unistd.h>
 
 namespace
@@ -118,20 +117,6 @@ std::string check_file_of(const drx_req &req)
                                    {info.device_type, info.device_class, info.sub_device_type}, "par-check");
 }
 
-int open_session(drx_req &req, const std::function<void(const char *text, uint32_t flags)> &tell,
-                 std::chrono::seconds patience)
-{
-    const auto end = std::chrono::steady_clock::now() + patience;
-    int result;
-    while ((result = drx_open(req)) == DRX_ERR_IN_USE && !drx_get_stop(req) &&
-           std::chrono::steady_clock::now() < end) {
-        if (tell)
-            tell(status_get_str(DRX_ERR_IN_USE).text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
-        std::this_thread::sleep_for(std::chrono::milliseconds(500));
-    }
-    return result;
-}
-
 } // namespace
 
 std::shared_ptr<drx_par> drx_fetch_par(const std::shared_ptr<drx_req> &req,
@@ -145,7 +130,11 @@ std::shared_ptr<drx_par> drx_fetch_par(const std::shared_ptr<drx_req> &req,
     }
     req->par_check_file = global_prop.par_check ? check_file_of(*req) : "";
     std::shared_ptr<drx_par> par;
-    if (!accept(*req, open_session(*req, tell, patience), tell) ||
+    const auto in_use = [&] {
+        if (tell)
+            tell(status_get_str(DRX_ERR_IN_USE).text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
+    };
+    if (!accept(*req, drx_open_within(*req, patience, in_use), tell) ||
         !accept(*req, drx_par_get_all_ext(req, par, true), tell) || !par)
         return nullptr;
 

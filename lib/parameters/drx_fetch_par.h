@@ -12,8 +12,7 @@
 // Takes several requests: it belongs on a worker. `tell` hears what the user should know, with flags of
 // clv_status_flag; a stop is not told. Null: there are no settings. `req` keeps its session open.
 //
-// `patience`: a scanner that somebody works with is asked again for so long. After a crash it takes itself to
-// be in use for half a minute.
+// `patience`: as in drx_open_within.
 std::shared_ptr<drx_par> drx_fetch_par(const std::shared_ptr<drx_req> &req,
                                        const std::function<void(const char *text, uint32_t flags)> &tell,
                                        std::chrono::seconds patience = {});

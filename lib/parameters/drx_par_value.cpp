@@ -90,8 +90,9 @@ void drx_par_entry_set_par(drx_par_entry &entry, const std::string &text, unsign
     entry.kept.reset();
     if (is_value(entry, value))
         return;
-    LogPrint(LOG_TIME, "drx_par_entry_set_par: %s: >%s< becomes >%s<\n", entry.name.c_str(),
-             entry.value.c_str(), value.c_str());
+    if (entry.name.find(':') == entry.name.npos) // else it is the state of a button, and no setting
+        LogPrint(LOG_TIME, "drx_par_entry_set_par: %s: >%s< becomes >%s<\n", entry.name.c_str(),
+                 entry.value.c_str(), value.c_str());
     drx_par_undo_step step(par, entry.undo_mask);
     bool has_set_list = !entry.set_list.empty() && !(flags & DRX_PAR_IGNORE_SAVED);
     if (has_set_list)

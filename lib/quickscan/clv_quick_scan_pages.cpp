@@ -13,6 +13,7 @@
 #include "quickscan/clv_pad_dialog.h"
 #include "quickscan/clv_quick_scan_members.h"
 #include "quickscan/pad_record.h"
+#include "script/signal_properties.h"
 #include "view/clv_view.h"
 
 #include <algorithm>

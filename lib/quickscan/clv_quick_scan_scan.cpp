@@ -54,9 +54,127 @@ bool claim_number(const drx_scan_engine &engine, std::deque<file_lock> &claims)
            !clv_exists(path(DRX_SCAN_KIND_PREVIEW, ".preview").c_str());
 }
 
-} // namespace
+// ---- what the engine brings, on its thread ----
 
-// ---- what the engine says, on its thread ----
+// The page that is arriving, and the view that it goes to: each in turn.
+class arriving_page
+{
+public:
+    explicit arriving_page(clv_quick_scan &window) : window_(window) {}
+
+    int begins(drx_scan_engine &now);
+    int shows_preview(drx_scan_engine &now);
+    int shows_image(drx_scan_engine &now);
+    int has_special(drx_scan_engine &now) { return page_.special = now.special.path, 0; }
+    int has_info(drx_scan_engine &now) { return page_.info = now.info.path, 0; }
+    int is_there(drx_scan_engine &);
+    int was_last(drx_scan_engine &now);
+
+private:
+    int show(void (*how)(GtkWidget *, view_put_struct), const drx_scan_file &file, const std::string &name,
+             drx_scan_engine &now) const;
+    std::string name_of(std::optional<pad_naming> &naming, const drx_scan_engine &now) const;
+
+    clv_quick_scan &window_;
+    pad_list_entry page_;
+    size_t view_ = 0;
+    std::optional<pad_naming> naming_; // of a batch that becomes files; else all have the view's name
+    int number_ = 0;                   // of its record
+    std::deque<file_lock> claims_;     // see claim_number
+};
+
+int arriving_page::begins(drx_scan_engine &now)
+{
+    view_ = static_cast<size_t>(now.image_count) % window_.views.size();
+    if (now.image_count == 0) // from here on, files of the last scan are replaced
+        gui_call([this] {
+            naming_.reset();
+            if (window_.is_standalone)
+                naming_.emplace(window_.session, false);
+            window_.drop_pages(window_.pages.size());
+            for (size_t i = 1; i < window_.views.size(); ++i)
+                window_.clear_view(i);
+            window_.set_focus(0); // which has another page in a moment
+        });
+    if (window_.named_by_time) // no two of them in one second
+        for (now.image_number = std::max(now.image_number, static_cast<int>(time(nullptr)));
+             !claim_number(now, claims_);)
+            ++now.image_number;
+    return 0;
+}
+
+int arriving_page::shows_preview(drx_scan_engine &now)
+{
+    std::optional<pad_naming> guess = naming_; // the format may still be another one
+    return show(clv_view_put_preview, now.preview, name_of(guess, now), now);
+}
+
+int arriving_page::shows_image(drx_scan_engine &now)
+{
+    page_ = entry_of(now);
+    return show(clv_view_put_image, now.image, name_of(naming_, now), now);
+}
+
+std::string arriving_page::name_of(std::optional<pad_naming> &naming, const drx_scan_engine &now) const
+{
+    return naming ? naming->next(view_, now.format).name : window_.session.names[view_];
+}
+
+int arriving_page::show(void (*how)(GtkWidget *, view_put_struct), const drx_scan_file &file,
+                        const std::string &name, drx_scan_engine &now) const
+{
+    GtkWidget *const view = window_.views[view_];
+    while (clv_view_busy(view) && !stop_wait(drx_scan_stop_token(now), 1ms)) {
+    }
+    how(view, {.file = file.path,
+               .name = name,
+               .force = true, // scans use the same file names again
+               .preview = {now.preview.width, now.preview.height},
+               .image = {now.image.width, now.image.height},
+               .dpi = now.image.dpi});
+    return 0;
+}
+
+// With its image the page is there to be saved, whatever goes wrong afterwards.
+int arriving_page::is_there(drx_scan_engine &)
+{
+    pad_list_entry page = std::exchange(page_, {});
+    claims_.clear(); // its files are there
+    if (page.image.empty())
+        return 0;
+    page.view = view_;
+    pad_record_add(page, window_.folder->path(), number_++);
+    gui_call([this, &page] {
+        window_.pages.push_back(page);
+        if (is_gone(window_.self))
+            return;
+        window_.give_to_disk(page);
+        if (window_.is_standalone) // else "Save" begins with the front
+            window_.set_focus(static_cast<int>(page.view));
+        window_.show_numbers();
+    });
+    return 0;
+}
+
+int arriving_page::was_last(drx_scan_engine &now)
+{
+    is_there(now);
+    std::optional<pad_list> all;
+    pad_session session;
+    gui_call([this, &all, &session] {
+        if (!is_gone(window_.self) && window_.is_standalone && window_.session.auto_save)
+            all = window_.pages, session = window_.session;
+    });
+    std::vector<pad_save_file> files;
+    if (all) {
+        files = pad_save_plan(*all, session, false);
+        pad_save(files, session.captures_there);
+    }
+    gui_call([this, &files] { window_.scan_ended(files); });
+    return 0;
+}
+
+} // namespace
 
 void clv_quick_scan::follow_engine()
 {
@@ -65,110 +183,19 @@ void clv_quick_scan::follow_engine()
             signal_hotkey_set_stop();
         clv_status_put(status, message.text.c_str(), message.flags, message.stop);
     });
-
-    // The page that is arriving, and the view that it goes to: each in turn.
-    struct arrival {
-        pad_list_entry page;
-        size_t view = 0;
-        std::optional<pad_naming> naming; // of a batch that becomes files; else all have the view's name
-        int number = 0;                   // of its record
-        std::deque<file_lock> claims;     // see claim_number
+    constexpr std::pair<int, int (arriving_page::*)(drx_scan_engine &)> STEPS[] = {
+        {DRX_SEQ_START_FUNC, &arriving_page::begins},
+        {DRX_AFTER_PREVIEW_FUNC, &arriving_page::shows_preview},
+        {DRX_AFTER_IMAGE_FUNC, &arriving_page::shows_image},
+        {DRX_AFTER_SPECIAL_FUNC, &arriving_page::has_special},
+        {DRX_INFO_FUNC, &arriving_page::has_info},
+        {DRX_SEQ_END_FUNC, &arriving_page::is_there},
+        {DRX_STOP_FUNC, &arriving_page::was_last},
     };
-    const auto next = std::make_shared<arrival>();
-    // With its image the page is there to be saved, whatever goes wrong afterwards.
-    const auto add = [this, next] {
-        pad_list_entry page = std::exchange(next->page, {});
-        next->claims.clear(); // its files are there
-        if (page.image.empty())
-            return 0;
-        page.view = next->view;
-        pad_record_add(page, folder->path(), next->number++);
-        gui_call([this, &page] {
-            pages.push_back(page);
-            if (is_gone(self))
-                return;
-            give_to_disk(page);
-            if (is_standalone) // else "Save" begins with the front
-                set_focus(static_cast<int>(page.view));
-            show_numbers();
-        });
-        return 0;
-    };
-    const auto put = [this, next](void (*how)(GtkWidget *, view_put_struct), const drx_scan_file &file,
-                                  const std::string &name, drx_scan_engine &now) {
-        GtkWidget *const view = views[next->view];
-        while (clv_view_busy(view) && !stop_wait(drx_scan_stop_token(now), 1ms)) {
-        }
-        how(view, {.file = file.path,
-                   .name = name,
-                   .force = true, // scans use the same file names again
-                   .preview = {now.preview.width, now.preview.height},
-                   .image = {now.image.width, now.image.height},
-                   .dpi = now.image.dpi});
-        return 0;
-    };
-    const auto name_of = [this, next](std::optional<pad_naming> &naming, const drx_scan_engine &now) {
-        return naming ? naming->next(next->view, now.format).name : session.names[next->view];
-    };
-
-    const struct {
-        int type;
-        drx_scan_callback callback;
-    } STEPS[] = {
-        {DRX_SEQ_START_FUNC,
-         [this, next](drx_scan_engine &now) {
-             next->view = static_cast<size_t>(now.image_count) % views.size();
-             if (now.image_count == 0) { // from here on, files of the last scan are replaced
-                 gui_call([this, next] {
-                     next->naming.reset();
-                     if (is_standalone)
-                         next->naming.emplace(session, false);
-                     drop_pages(pages.size());
-                     for (size_t i = 1; i < views.size(); ++i)
-                         clear_view(i);
-                     set_focus(0); // which has another page in a moment
-                 });
-             }
-             if (named_by_time) // no two of them in one second
-                 for (now.image_number = std::max(now.image_number, static_cast<int>(time(nullptr)));
-                      !claim_number(now, next->claims);)
-                     ++now.image_number;
-             return 0;
-         }},
-        {DRX_AFTER_PREVIEW_FUNC,
-         [next, put, name_of](drx_scan_engine &now) {
-             std::optional<pad_naming> guess = next->naming; // the format may still be another one
-             return put(clv_view_put_preview, now.preview, name_of(guess, now), now);
-         }},
-        {DRX_AFTER_IMAGE_FUNC,
-         [next, put, name_of](drx_scan_engine &now) {
-             next->page = entry_of(now);
-             return put(clv_view_put_image, now.image, name_of(next->naming, now), now);
-         }},
-        {DRX_AFTER_SPECIAL_FUNC,
-         [next](drx_scan_engine &now) { return next->page.special = now.special.path, 0; }},
-        {DRX_INFO_FUNC, [next](drx_scan_engine &now) { return next->page.info = now.info.path, 0; }},
-        {DRX_SEQ_END_FUNC, [add](drx_scan_engine &) { return add(); }},
-        {DRX_STOP_FUNC,
-         [this, add](drx_scan_engine &) {
-             add();
-             std::optional<pad_list> all;
-             pad_session its;
-             gui_call([this, &all, &its] {
-                 if (!is_gone(self) && is_standalone && session.auto_save)
-                     all = pages, its = session;
-             });
-             std::vector<pad_save_file> files;
-             if (all) {
-                 files = pad_save_plan(*all, its, false);
-                 pad_save(files, its.captures_there);
-             }
-             gui_call([this, &files] { scan_ended(files); });
-             return 0;
-         }},
-    };
-    for (const auto &each : STEPS)
-        drx_scan_set_callback(*engine, each.type, each.callback);
+    const auto page = std::make_shared<arriving_page>(*this);
+    for (const auto &[type, step] : STEPS)
+        drx_scan_set_callback(*engine, type,
+                              [page, step = step](drx_scan_engine &now) { return (*page.*step)(now); });
 }
 
 // The system may keep them to itself for half a minute, and a power failure takes what it has. One page after

@@ -16,6 +16,7 @@
 #include "remote/kvn_remote_ctrl.h"
 #include "scanner/drx_encode.h"
 #include "script/script_module.h"
+#include "script/script_state.h"
 #include "settings/clv_drx_connect.h"
 #include "settings/clv_settings.h"
 #include "settings/drx_get_par.h"
@@ -55,7 +56,7 @@ void clv_quick_scan::set_up()
     if (!wanted.host.empty() &&
         clv_try_drx_connect(self, host, proxy, wanted.mac.c_str()).status == DRX_CONNECT_STATUS_CONNECTED &&
         !is_gone(self))
-        next = drx_get_par(status, host, proxy);
+        next = drx_get_par(status, host, proxy, nullptr, {}, DRX_AFTER_A_CRASH);
     if (is_gone(self) || wanted.host != scanner.host ||
         wanted.proxy != scanner.proxy) // another one meanwhile
         return;

@@ -23,6 +23,6 @@ std::string pad_session_file(const std::string &directory);
 std::optional<pad_session> pad_session_read(const std::string &directory);
 bool pad_session_set_names(const std::string &directory, const pad_session_names &names);
 
-// The settings of the scanner, as a value string (scanner/drx_par_str.h).
+// The settings of the scanner, as a value string (parameters/drx_par_str.h).
 std::string pad_session_get_settings(const std::string &directory);
 bool pad_session_set_settings(const std::string &directory, const std::string &settings);

@@ -98,6 +98,7 @@ void clv_scan_tool::build()
                                  [this](const char *text, uint32_t flags) { return tell(text, flags); });
     }
     clv_settings_set_slot(settings, SLOT_MAIN);
+    tell(lang_get_string("scantool", "Scan a preview, then draw a frame around each part"), CLV_STATUS_READY);
 }
 
 void clv_scan_tool::set_top(GtkWindow *window)
@@ -404,11 +405,7 @@ void clv_scan_tool::show_activity()
     else if (why)
         tell(why, CLV_STATUS_READY);
     else if (const auto pages = std::exchange(taken, {}))
-        tell((lang_get_string("scan_status", "Ready") +
-              ("  ·  " +
-               clv_strdup_printf(lang_get_string_fmt("scantool", "New pages in the job: %zu"), *pages)))
-                 .c_str(),
-             CLV_STATUS_READY);
+        tell(clv_status_ready_text(*pages).c_str(), CLV_STATUS_READY);
     else
         tell_ready();
 }

@@ -29,7 +29,8 @@ std::string clv_scan_tool_get_refusal(GtkWidget *tool);
 // As they lie in a scan with the request's settings.
 void clv_scan_tool_add_regions(GtkWidget *tool, scan_request &request);
 int clv_scan_tool_tell(GtkWidget *tool, const char *text); // in a box above its window
-// So many pages has the job from the scan that ends now: its window may hide the main one, where they appear.
+// How many pages the scan that ends now has brought into the job: the tool tells it, since its window may
+// hide the main one, where they appear.
 void clv_scan_tool_set_taken(GtkWidget *tool, size_t pages);
 
 // ---- the regions, as masks hold them ----

@@ -1,6 +1,7 @@
 #include "scan-tool/clv_scan_tool_view.h"
 
 #include "config/kvn_env.h"
+#include "script/signal_properties.h"
 #include "view/clv_view.h"
 
 GtkWidget *clv_scan_tool_view_new(const char *cfg_name)

@@ -43,6 +43,28 @@ constexpr name_id CALLBACKS[] = {
     {"DRX_SCAN_AFTER_SCAN", DRX_SCAN_AFTER_SCAN},
 };
 
+// What a run does next, in the words of the log.
+constexpr name_id STEPS[] = {
+    {"is ready", DRX_SCAN_STATUS_READY},
+    {"has started", DRX_SCAN_STATUS_STARTED},
+    {"opens a session", DRX_SCAN_STATUS_OPEN},
+    {"sets the scanner", DRX_SCAN_STATUS_SET_PAR},
+    {"scans", DRX_SCAN_STATUS_SCAN},
+    {"fetches the thumbnail", DRX_SCAN_STATUS_THUMBNAIL},
+    {"has the thumbnail", DRX_SCAN_STATUS_THUMBNAIL + 1},
+    {"fetches the preview", DRX_SCAN_STATUS_PREVIEW},
+    {"has the preview", DRX_SCAN_STATUS_PREVIEW + 1},
+    {"fetches the image", DRX_SCAN_STATUS_IMAGE},
+    {"has the image", DRX_SCAN_STATUS_IMAGE + 1},
+    {"closes the session", DRX_SCAN_STATUS_CLOSE},
+    {"is over", DRX_SCAN_STATUS_END},
+    {"waits for the start button or a document", DRX_SCAN_STATUS_WAITING},
+    {"asks for the thumbnail", DRX_SCAN_STATUS_CHECK_THUMBNAIL},
+    {"asks for the preview", DRX_SCAN_STATUS_CHECK_PREVIEW},
+    {"asks for the image", DRX_SCAN_STATUS_CHECK_IMAGE},
+    {"checks the settings", DRX_SCAN_STATUS_CHECK_SETTINGS},
+};
+
 std::string text_of(const char *text) { return text ? text : ""; }
 
 // Makes a change that no run may see, and keeps runs from starting meanwhile.
@@ -142,7 +164,8 @@ int drx_scan_call(drx_scan_engine &engine, drx_scan_callback_type type, const dr
 {
     if (!callback)
         return 0;
-    const char *name = trans_id_str(CALLBACKS, type, nullptr); // none for what comes with every block
+    // None for what comes with every block, and for steps, which have their own line.
+    const char *name = type == DRX_STATUS_FUNC ? nullptr : trans_id_str(CALLBACKS, type, nullptr);
     if (type == DRX_ERROR_FUNC && engine.error_code == DRX_ERR_STOP_PRESSED) // which is none
         name = "stopped";
     if (name)
@@ -162,6 +185,7 @@ int drx_scan_call(drx_scan_engine &engine, drx_scan_callback_type type, const dr
 int drx_scan_call_status(drx_scan_engine &engine, int status)
 {
     engine.status_code = status;
+    LogPrint(LOG_TIME, "drx_scan: %s\n", trans_id_str(STEPS, status, "next step"));
     return drx_scan_call(engine, DRX_STATUS_FUNC);
 }
 

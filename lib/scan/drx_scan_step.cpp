@@ -18,8 +18,8 @@ std::string log_text(const char *name, const msg_list &list)
 {
     std::string text;
     for (const msg_entry &each : list)
-        text += std::string(name) + ": " + each.key + ":" + each.value.value_or("") + "\n";
-    return text;
+        text += (text.empty() ? std::string(name) + ": " : "+") + each.key + ":" + each.value.value_or("");
+    return text + "\n";
 }
 
 // A part of the log that support takes out by its name.

@@ -110,8 +110,9 @@ bool file_list_set_head_version(file_list &list, int version);
 int file_list_nth(file_list &list, int n);
 // Finds all positions anew. The slot of the last entry.
 int file_list_calc_nth(file_list &list);
-// Called for every entry that a search for a position passes, in list order. Behind a change entries pass
-// again as long as it returns true: what it made of this one is new, and the next one may depend on it.
+// Called for every entry that a search for a position passes, in list order; once for each, until something
+// changes. Then it is called again from the changed entry on, for as long as it returns true: what it made of
+// this entry is new, and the next one may depend on it.
 using file_list_nth_func = std::function<bool(file_list &list, int previous_slot, int slot, int position)>;
 // `passed` is called when such a search has called the function for the last time.
 void file_list_set_nth_func(file_list &list, file_list_nth_func function, std::function<void()> passed = {});

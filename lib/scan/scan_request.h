@@ -30,7 +30,7 @@ struct scan_request {
 
     std::string directory = {}, prefix = {}; // "<directory>/<prefix>00007.image"
     // -1: behind the files that lie there, so that no page is lost which nobody has taken yet. 0 for pictures
-    // that are only looked at: each run replaces the last one's
+    // that are only looked at: each run replaces the last one's.
     int first_number = -1;
 
     // For the info file of each image: the program's name, who has logged in, and further lines

@@ -4,7 +4,6 @@
 #include "foundation/log.h"
 #include "platform/stop.h"
 #include "scanner/drx_status.h"
-#include "scanner/drx_turn.h"
 
 #include <algorithm>
 #include <thread>
@@ -17,8 +16,6 @@ constexpr const char *SERVER = "Dravex Technology";
 std::atomic<bool> use_curl_global = false, use_https_global = false;
 
 std::string text_of(const char *text) { return text ? text : ""; }
-
-drx_host &current(drx_req &req) { return req.hosts[size_t(req.current_host)]; }
 
 void replace(std::string &text, std::string_view word, std::string_view by)
 {
@@ -94,8 +91,6 @@ int drx_init(const char *name)
     return 0;
 }
 
-void drx_de_init() { LogPrint(LOG_TIME, "drx_de_init:\n"); }
-
 void drx_set_use_curl_global(bool on) { use_curl_global = on; }
 void drx_set_use_https_global(bool on) { use_https_global = on; }
 
@@ -151,7 +146,8 @@ const char *drx_get_http_protocol(const drx_req &req) { return req.use_https ? "
 
 void drx_set_stop(drx_req &req, bool stop)
 {
-    LogPrint(LOG_TIME, "drx_set_stop: %d\n", stop);
+    if (stop)
+        LogPrint(LOG_TIME, "drx_set_stop: 1\n");
     std::unique_lock lock(req.mutex);
     if (stop) {
         std::stop_source source = req.stop;
@@ -183,15 +179,12 @@ drx_stop_with::drx_stop_with(drx_req &req, const std::stop_token &stop) : req_(r
 drx_stop_with::~drx_stop_with()
 {
     at_stop_.reset();
+    if (stop_.stop_requested())
+        drx_close(req_);
     {
         std::lock_guard lock(req_.mutex);
         req_.owner = {};
     }
-    drx_set_stop(req_, false);
-    if (!stop_.stop_requested() || !drx_get_host(req_).is_open)
-        return;
-    drx_briefly(
-        req_, [this] { drx_close(req_); }, std::chrono::seconds(1)); // a window may wait for us
     drx_set_stop(req_, false);
 }
 
@@ -268,112 +261,6 @@ int drx_request(drx_req &req, const drx_call &call)
     return drx_request_all(
         req, call.name, [&] { return drx_request_locked(req, call); }, needs_session(call));
 }
-
-// ---- sessions ----
-
-void drx_host::session_ended()
-{
-    is_open = false;
-    turn.reset();
-}
-
-namespace
-{
-// The stop of a request that opens a session. Once the scanner has been asked, it comes a second late.
-class late_stop
-{
-public:
-    explicit late_stop(const std::stop_token &stop) : at_stop_(stop, [this] { end(); }) {}
-
-    std::stop_token token() const { return source_.get_token(); }
-    bool begins() // false: stopped before
-    {
-        std::lock_guard lock(mutex_);
-        return is_late_ = !source_.stop_requested();
-    }
-
-private:
-    void end()
-    {
-        std::lock_guard lock(mutex_);
-        if (!is_late_)
-            source_.request_stop();
-        else
-            timer_ = std::jthread([this](const std::stop_token &answered) {
-                if (!stop_wait(answered, std::chrono::seconds(1)))
-                    source_.request_stop();
-            });
-    }
-
-    std::mutex mutex_;
-    bool is_late_ = false;
-    std::stop_source source_;
-    std::jthread timer_;
-    std::stop_callback<std::function<void()>> at_stop_;
-};
-
-int open_in_turn(drx_req &req, const std::string &address)
-{
-    drx_host &host = current(req);
-    host.session_ended();
-    const auto turn = std::make_shared<drx_turn>(address, req.listens ? drx_turn::LISTENER : drx_turn::OTHER);
-    const std::stop_token stopped = drx_stop_token(req);
-    if (!turn->comes(stopped))
-        return req.result = stopped.stop_requested() ? DRX_API_ERR_INTERUPTED : DRX_ERR_IN_USE;
-    late_stop stop(stopped);
-    const int result =
-        drx_request_locked(req, {.name = "drx_open",
-                                 .target = "/cgi/drxopen",
-                                 .record = "open",
-                                 .prepare = [&](clv_http_req &request) {
-                                     request.stop = stop.token();
-                                     request.reached = [&] { return turn->begins() && stop.begins(); };
-                                 }});
-    if (result == DRX_OK) {
-        host.is_open = true;
-        host.turn = turn;
-    }
-    return result;
-}
-} // namespace
-
-int drx_open(drx_req &req)
-{
-    drx_lock lock(req);
-    if (!lock)
-        return DRX_API_ERR_LOCK_FAILED;
-    return drx_get_host(req).is_open ? DRX_OK : drx_open_locked(req);
-}
-
-int drx_open_locked(drx_req &req)
-{
-    const bool has_listener = !req.listens && drx_turn::can_wait(); // it may know the scanner by another name
-    const int result = open_in_turn(req, drx_get_host(req).address);
-    return result == DRX_ERR_IN_USE && has_listener ? open_in_turn(req, drx_turn::EVERYWHERE) : result;
-}
-
-int drx_close(drx_req &req)
-{
-    const auto close = [&]() -> int {
-        drx_host &host = current(req);
-        if (!host.is_open)
-            return DRX_OK;
-        int result =
-            drx_request_locked(req, {.name = "drx_close", .target = "/cgi/drxclose?$ID", .record = "close"});
-        if (result == DRX_ERR_SESSION_ID) // it is closed
-            result = req.result = DRX_OK;
-        if (result != DRX_API_ERR_INTERUPTED) { // then the scanner may still have it
-            host.session_id.clear();
-            host.session_ended();
-        } else if (!req.listens) { // and if nobody tries again, the listener finds out when it is free
-            host.turn.reset();
-        }
-        return result;
-    };
-    return drx_request_all(req, "drx_close", close, false);
-}
-
-void drx_set_id(drx_req &req, const char *id) { current(req).session_id = text_of(id); }
 
 // ---- the session as a script ----
 

@@ -93,7 +93,8 @@ struct drx_req {
     std::stop_token owner; // once this is asked to stop, no stop is taken back
 };
 
-// Before the first request and after the last. `name` goes to the scanners: "Korvane 64Bit - 6.02.43".
+// Before the first request and after the last. `name` goes to the scanners: "Korvane 64Bit - 6.02.43". The
+// end waits some seconds for sessions that are still being closed.
 int drx_init(const char *name);
 void drx_de_init();
 void drx_set_use_curl_global(bool on); // for connections made from now on
@@ -113,17 +114,24 @@ const char *drx_get_http_protocol(const drx_req &req);
 
 // ---- sessions ----
 
+// A stop ends the wait for each of these at once, and leaves no session behind: what the scanner is about to
+// open, or has not closed yet, is closed without the caller, and whoever opens the next one waits for that.
+
 // Waits for its turn: drx_turn.h. At once 0 when one is open.
 int drx_open(drx_req &req);
 int drx_open_locked(drx_req &req); // always a new one; the caller holds the request lock
 int drx_close(drx_req &req);       // also 0 when the scanner has closed it by itself
 void drx_set_id(drx_req &req, const char *id);
 
+// A scanner that is in use is asked again for so long, and `in_use` called each time. When a program has
+// crashed, its session ends by itself.
+int drx_open_within(drx_req &req, std::chrono::seconds patience, const std::function<void()> &in_use);
+constexpr std::chrono::seconds DRX_AFTER_A_CRASH(32);
+
 // ---- stops ----
 
 // Ends the running request within milliseconds (DRX_API_ERR_INTERUPTED) and those that wait for their turn
-// (DRX_API_ERR_LOCK_FAILED). Further requests are refused until drx_set_stop(req, false). Only a scanner that
-// is opening a session has another second to name it: else nobody could close it.
+// (DRX_API_ERR_LOCK_FAILED). Further requests are refused until drx_set_stop(req, false).
 void drx_stop(drx_req &req);
 void drx_set_stop(drx_req &req, bool stop);
 bool drx_get_stop(drx_req &req);

@@ -11,8 +11,8 @@
 
 namespace
 {
-// A listener's question and the end of its session take some hundredths of a second. Windows must not stand
-// still even for that.
+// A listener's question and the end of a session take some hundredths of a second, with a slow scanner some
+// seconds. Windows must not stand still even for that.
 std::chrono::seconds patience() { return std::chrono::seconds(g_main_context_is_owner(nullptr) ? 0 : 5); }
 
 struct turns {
@@ -37,16 +37,18 @@ drx_turn::~drx_turn()
     now.changed.notify_all();
 }
 
-bool drx_turn::meets(const drx_turn &other, kind whose) const
+bool drx_turn::meets(const drx_turn &other) const
 {
-    return other.kind_ == whose &&
-           (address_ == EVERYWHERE || other.address_ == EVERYWHERE || address_ == other.address_);
+    return address_ == EVERYWHERE || other.address_ == EVERYWHERE || address_ == other.address_;
 }
 
 bool drx_turn::is_others() const
 {
-    return std::ranges::any_of(now.all, [this](const drx_turn *each) { return meets(*each, OTHER); });
+    return std::ranges::any_of(now.all,
+                               [this](const drx_turn *each) { return each->kind_ == OTHER && meets(*each); });
 }
+
+bool drx_turn::ends_soon() const { return has_begun_ && (kind_ == LISTENER || is_ending_); }
 
 bool drx_turn::comes(const std::stop_token &stop)
 {
@@ -55,10 +57,10 @@ bool drx_turn::comes(const std::stop_token &stop)
         return !is_others();
     const auto is_free = [this] {
         return std::ranges::none_of(
-            now.all, [this](const drx_turn *each) { return meets(*each, LISTENER) && each->has_begun_; });
+            now.all, [this](const drx_turn *each) { return each->ends_soon() && meets(*each); });
     };
     if (!now.changed.wait_for(lock, stop, patience(), is_free) && !stop.stop_requested())
-        LogPrint(LOG_TIME, "drx_turn: WARNING >%s< the listener still has a session\n", address_.c_str());
+        LogPrint(LOG_TIME, "drx_turn: WARNING >%s< the last session has not ended yet\n", address_.c_str());
     return !stop.stop_requested();
 }
 
@@ -66,6 +68,12 @@ bool drx_turn::begins()
 {
     std::lock_guard lock(now.mutex);
     return has_begun_ = kind_ == OTHER || !is_others();
+}
+
+void drx_turn::ends()
+{
+    std::lock_guard lock(now.mutex);
+    is_ending_ = true;
 }
 
 bool drx_turn::ends_within(std::chrono::milliseconds time, const std::stop_token &stop) const
@@ -77,7 +85,5 @@ bool drx_turn::ends_within(std::chrono::milliseconds time, const std::stop_token
 bool drx_turn::can_wait()
 {
     std::lock_guard lock(now.mutex);
-    return patience().count() > 0 && std::ranges::any_of(now.all, [](const drx_turn *each) {
-               return each->kind_ == LISTENER && each->has_begun_;
-           });
+    return patience().count() > 0 && std::ranges::any_of(now.all, &drx_turn::ends_soon);
 }

@@ -2,7 +2,7 @@
 #include "script-widgets/scr_img_list.h"
 #include "script-widgets/scr_img_select.h"
 #include "script/elements.h"
-#include "script/script_signal.h"
+#include "script/signal_properties.h"
 #include "view/clv_view.h"
 #include "view/scr_mask_combo.h"
 

@@ -11,6 +11,7 @@
 #include "script/clv_status_signal.h"
 #include "script/elements.h"
 #include "script/script_module.h"
+#include "script/script_state.h"
 #include "script/signal_command.h"
 
 #include <utility>

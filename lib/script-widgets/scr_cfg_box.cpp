@@ -78,8 +78,11 @@ std::string decoded(std::string text)
 void send(GtkWidget *box, const std::string &signal, signal_record record = {})
 {
     if (const kvn_script_ptr script = self_of(box).script; script && !signal.empty())
-        kvn_script_signal_send(
-            {.name = signal.c_str(), .owner = script.get(), .sender = box, .record = record});
+        kvn_script_signal_send({.name = signal.c_str(),
+                                .owner = script.get(),
+                                .sender = box,
+                                .record = record,
+                                .is_frequent = true});
 }
 
 bool takes_focus(GtkWidget *row)

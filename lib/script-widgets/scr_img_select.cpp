@@ -7,6 +7,7 @@
 #include "script-widgets/scr_img_rows.h"
 #include "script-widgets/scr_panel.h"
 #include "script/signal_command.h"
+#include "script/signal_properties.h"
 
 #include <gdk/gdkkeysyms.h>
 

@@ -98,6 +98,70 @@ GtkWidget *kvn_script_exec(kvn_script &script, const char *id, GtkWidget *parent
     return widget;
 }
 
+namespace
+{
+
+// Null: it is there; else why it does not fit.
+const char *pack_widget(GtkWidget *parent, const kvn_script_item &item, GtkWidget *widget,
+                        kvn_script_pack pack)
+{
+    switch (pack) {
+    case PACK_CONTAINER:
+        if (!GTK_IS_CONTAINER(parent))
+            return "parent must be a CONTAINER";
+        gtk_container_add(GTK_CONTAINER(parent), widget);
+        return nullptr;
+    case PACK_BOX:
+        if (!GTK_IS_BOX(parent))
+            return "parent must be a BOX";
+        gtk_box_pack_start(GTK_BOX(parent), widget, kvn_script_get_int(item, "expand", 0) != 0,
+                           kvn_script_get_int(item, "fill", 0) != 0, kvn_script_get_space(item, "padding"));
+        return nullptr;
+    case PACK_TOOLBAR:
+        if (!GTK_IS_TOOLBAR(parent) || !GTK_IS_TOOL_ITEM(widget))
+            return "parent must be a TOOLBAR";
+        gtk_toolbar_insert(
+            GTK_TOOLBAR(parent), GTK_TOOL_ITEM(widget),
+            std::min(kvn_script_get_int(item, "position", -1),
+                     gtk_toolbar_get_n_items(GTK_TOOLBAR(parent)))); // GTK aborts beyond the end
+        return nullptr;
+    case PACK_TOOL_ELEMENT:
+    case PACK_TOOL_WIDGET: {
+        if (!GTK_IS_TOOLBAR(parent))
+            return "parent must be a TOOLBAR";
+        GtkToolItem *frame = gtk_tool_item_new();
+        gtk_container_add(GTK_CONTAINER(frame), widget);
+        gtk_widget_show(GTK_WIDGET(frame));
+        gtk_toolbar_insert(GTK_TOOLBAR(parent), frame, -1);
+        return nullptr;
+    }
+    case PACK_VIEWPORT:
+        if (!GTK_IS_SCROLLED_WINDOW(parent))
+            return "parent must be a SCROLLED_WINDOW";
+        gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(parent), widget);
+        return nullptr;
+    }
+    return "unknown parent";
+}
+
+const char *add_widget(GtkWidget *parent, const kvn_script_item &item, GtkWidget *widget,
+                       kvn_script_pack pack)
+{
+    if (!parent)
+        return "missing parent";
+    if (CLV_IS_DIALOG(parent))
+        parent = clv_dialog_get_user_area(parent);
+    if ((pack == PACK_CONTAINER || pack == PACK_VIEWPORT) && GTK_IS_BIN(parent) &&
+        gtk_bin_get_child(GTK_BIN(parent)))
+        return "parent holds a widget already";
+    if (pack == PACK_CONTAINER && GTK_IS_SCROLLED_WINDOW(parent) &&
+        !GTK_WIDGET_GET_CLASS(widget)->set_scroll_adjustments_signal) // it cannot scroll by itself
+        pack = PACK_VIEWPORT;
+    return pack_widget(parent, item, widget, pack);
+}
+
+} // namespace
+
 bool kvn_script_add(kvn_script &script, kvn_script_item &item, GtkWidget *parent, GtkWidget *widget,
                     const char *element, kvn_script_pack pack)
 {
@@ -105,62 +169,15 @@ bool kvn_script_add(kvn_script &script, kvn_script_item &item, GtkWidget *parent
         script.top = top;
         return true;
     }
-    const auto refuse = [&](const char *why) {
-        kvn_script_printf_error(script, "kvn_script_add: %d: ERROR: >%s<>%s< %s", item.line, item.id.c_str(),
-                                element, why);
-        g_object_ref_sink(widget); // nobody else has it
-        gtk_widget_destroy(widget);
-        g_object_unref(widget);
-        return false;
-    };
-    if (!parent)
-        return refuse("missing parent");
-    if (CLV_IS_DIALOG(parent))
-        parent = clv_dialog_get_user_area(parent);
-    pack = pack_of(item, pack);
-    if ((pack == PACK_CONTAINER || pack == PACK_VIEWPORT) && GTK_IS_BIN(parent) &&
-        gtk_bin_get_child(GTK_BIN(parent)))
-        return refuse("parent holds a widget already");
-    if (pack == PACK_CONTAINER && GTK_IS_SCROLLED_WINDOW(parent) &&
-        !GTK_WIDGET_GET_CLASS(widget)->set_scroll_adjustments_signal) // it cannot scroll by itself
-        pack = PACK_VIEWPORT;
-    switch (pack) {
-    case PACK_CONTAINER:
-        if (!GTK_IS_CONTAINER(parent))
-            return refuse("parent must be a CONTAINER");
-        gtk_container_add(GTK_CONTAINER(parent), widget);
+    const char *const why_not = add_widget(parent, item, widget, pack_of(item, pack));
+    if (!why_not)
         return true;
-    case PACK_BOX:
-        if (!GTK_IS_BOX(parent))
-            return refuse("parent must be a BOX");
-        gtk_box_pack_start(GTK_BOX(parent), widget, kvn_script_get_int(item, "expand", 0) != 0,
-                           kvn_script_get_int(item, "fill", 0) != 0, kvn_script_get_space(item, "padding"));
-        return true;
-    case PACK_TOOLBAR:
-        if (!GTK_IS_TOOLBAR(parent) || !GTK_IS_TOOL_ITEM(widget))
-            return refuse("parent must be a TOOLBAR");
-        gtk_toolbar_insert(
-            GTK_TOOLBAR(parent), GTK_TOOL_ITEM(widget),
-            std::min(kvn_script_get_int(item, "position", -1),
-                     gtk_toolbar_get_n_items(GTK_TOOLBAR(parent)))); // GTK aborts beyond the end
-        return true;
-    case PACK_TOOL_ELEMENT:
-    case PACK_TOOL_WIDGET: {
-        if (!GTK_IS_TOOLBAR(parent))
-            return refuse("parent must be a TOOLBAR");
-        GtkToolItem *frame = gtk_tool_item_new();
-        gtk_container_add(GTK_CONTAINER(frame), widget);
-        gtk_widget_show(GTK_WIDGET(frame));
-        gtk_toolbar_insert(GTK_TOOLBAR(parent), frame, -1);
-        return true;
-    }
-    case PACK_VIEWPORT:
-        if (!GTK_IS_SCROLLED_WINDOW(parent))
-            return refuse("parent must be a SCROLLED_WINDOW");
-        gtk_scrolled_window_add_with_viewport(GTK_SCROLLED_WINDOW(parent), widget);
-        return true;
-    }
-    return refuse("unknown parent");
+    kvn_script_printf_error(script, "kvn_script_add: %d: ERROR: >%s<>%s< %s", item.line, item.id.c_str(),
+                            element, why_not);
+    g_object_ref_sink(widget); // nobody else has it
+    gtk_widget_destroy(widget);
+    g_object_unref(widget);
+    return false;
 }
 
 // ---- pictures ----

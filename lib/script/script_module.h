@@ -1,11 +1,14 @@
 #pragma once
 
-#include "script/button_id.h"
-#include "script/kvn_script.h"
+#include <gtk/gtk.h>
 
 #include <cstdio>
+#include <functional>
 #include <memory>
 #include <string>
+
+struct drx_par;
+struct kvn_script;
 
 // What all layout scripts share: the parameters of the connected scanners, the open job, and the ids by which
 // keys, MIDI devices and other programs press buttons.
@@ -20,6 +23,7 @@ void kvn_script_deinit_module();
 // Several may have one id, such as the same bar around each page: whichever can be used is pressed. Gone with
 // the widget.
 void kvn_script_remote_id_add(const char *id, GtkWidget *widget);
+GtkWidget *kvn_script_remote_id_get(const char *id); // that can be pressed now; null: none
 bool kvn_script_remote_id_call(const char *id); // presses it, from any thread; false: it cannot be pressed
 void kvn_script_script_remote_ids(FILE *file);  // lists them, and which can be pressed now
 // Which keys and devices press it, for its tooltip; empty: none. The hotkeys fill it.

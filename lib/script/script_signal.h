@@ -49,7 +49,7 @@ struct script_signal {
     signal_record record = {};
     std::string *result = nullptr; // where a handler may leave a text for a script
     int origin = SIGNAL_FROM_PROGRAM;
-    bool is_frequent = false; // comes with each movement of the mouse: the log would hold nothing else
+    bool is_frequent = false; // with each movement of the mouse, or from widget to widget: is not in the log
 };
 
 // What a handler returns when the user himself gave the command up: he needs no message.
@@ -128,81 +128,6 @@ void kvn_script_signal_set_sensitive(const char *group, const char *name, bool o
 void kvn_script_signal_update_sensitive(const char *name = nullptr);                // null: of every signal
 void kvn_script_signal_update_active(const char *name = nullptr);                   // null: of every signal
 
-// ---- states: what the program is doing decides which signals may be sent ----
-
-enum script_state : unsigned {
-    STATE_NONE = 1,
-    STATE_TEST = 2,
-    STATE_SCAN_READY = 4,
-    STATE_SCAN_ACTIVE = 8,
-    STATE_JOB_MODE = 16,
-    STATE_VIEWER = 32,
-    STATE_HOTKEY = 64,
-    STATE_ALL = ~0u,
-};
-unsigned kvn_script_get_state_mask(const char *name); // "state-scan-ready"; unknown ones give STATE_NONE
-void kvn_script_change_state(const void *owner, const char *name);
-void kvn_script_change_state_by_id(const void *owner, unsigned state);
-unsigned kvn_script_signal_get_current_state();
-// While work runs (ACTIVE_WORK) the state is STATE_SCAN_ACTIVE, by itself; else it is this one, from now on.
-void script_signal_set_default_state(unsigned state);
-unsigned script_signal_get_default_state(); // on the GUI thread; STATE_NONE: no window has said so yet
-void script_state_init();                   // the bus does
-void kvn_script_signal_set_hotkey_active(bool on);
-bool kvn_script_signal_get_hotkey_active();
-
-// ---- what is known of each signal ----
-
-enum signal_flag : unsigned {
-    SIGNAL_SINGLE = 0x1,      // one handler a name, whatever its group or object
-    SIGNAL_TEST = 0x2,        // the random test may send it
-    SIGNAL_RECORD = 0x4,      // recorded while recording is on
-    SIGNAL_RECORD_KEY = 0x8,  // works the recording itself
-    SIGNAL_WAIT_READY = 0x20, // a replay waits for the end of the scan
-    SIGNAL_ENDS_WORK = 0x800, // its widgets wait until something runs
-    // For the editors and files of signals; the bus does not look at these.
-    SIGNAL_RECORDABLE = 0x10,
-    SIGNAL_DEBUG = 0x80,
-    SIGNAL_EDITS_JOB = 0x100,
-    SIGNAL_MAIN = 0x400,
-};
-enum signal_app {
-    APP_INTERN = 0,
-    APP_ALL = 1,
-    APP_COMMON = 2,
-    APP_FOCUS = 4,
-    APP_KVN = 8,
-    APP_PAD = 16,
-    APP_TOOL = 32,
-    APP_FINALIZE = 64,
-    APP_KVN_CLASSIC = 128,
-    APP_KVN_VIEW = 256,
-    APP_COMMAND = 512,
-};
-struct signal_properties { // as they begin: a signal that no table knows, which everybody may send
-    const char *name = nullptr;
-    const char *icon = nullptr; // null: none
-    int app = APP_INTERN;
-    int since_version = 0;
-    int default_active = 1, active = 1; // its widgets are shown
-    int default_sensitive = 0;
-    int typ = 0; // 1 push button, 2 toggle, 3 a toggle that only another one switches off
-    unsigned states = STATE_ALL;
-    unsigned key = 0, modifier = 0; // the default hotkey; 0: none
-    unsigned flags = 0;
-};
-const signal_properties &
-script_signal_get_properties(const char *name); // unknown names have one of their own
-// A row for a signal that the table does not know, with the values of `properties`; null: those of any
-// signal.
-const signal_properties &script_signal_add_properties(const char *name, const signal_properties *properties);
-const std::vector<signal_properties> &script_signal_get_properties_table();
-int kvn_script_signal_enable(const char *name, bool on);    // shows or hides its widgets
-void kvn_script_signal_check_config_file(const char *path); // null: the defaults again
-const char *kvn_script_app_id_to_str(int app);
-
-int script_signal_cfg_write(const char *path); // the table as a settings file; keeps what else it holds
-
 // ---- texts ----
 
 // Messages are read with script_signal_call::read and written with drx_encode_querry_fmt_strdup
@@ -215,4 +140,3 @@ std::string kvn_script_get_signal_group_id(const char *prefix); // never the sam
 void kvn_script_signal_init();   // the built-in signals; the first registration does it too
 void kvn_script_signal_deinit(); // all of it
 void kvn_script_print_signals(FILE *file);
-void kvn_script_print_signal_list(FILE *file);

@@ -1,3 +1,5 @@
+#include "script/script_state.h"
+
 #include "config/activity.h"
 #include "foundation/clv_str.h"
 #include "platform/gui_call.h"
@@ -36,7 +38,7 @@ void change(const void *owner, unsigned state)
     gui_call([&] {
         current_state = state;
         kvn_script_signal_update_sensitive();
-        kvn_script_signal_send({.name = "signal-script-state-changed", .owner = owner});
+        kvn_script_signal_send({.name = "signal-script-state-changed", .owner = owner, .is_frequent = true});
     });
 }
 

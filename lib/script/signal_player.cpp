@@ -5,6 +5,7 @@
 #include "foundation/min_lex.h"
 #include "script/script_record.h"
 #include "script/script_signal.h"
+#include "script/signal_properties.h"
 
 #include <algorithm>
 #include <climits>

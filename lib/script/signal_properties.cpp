@@ -1,3 +1,5 @@
+#include "script/signal_properties.h"
+
 #include "config/kvn_cfg.h"
 #include "foundation/log.h"
 #include "script/script_signal.h"

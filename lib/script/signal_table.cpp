@@ -1,5 +1,6 @@
-#include "script/script_signal.h"
+#include "script/signal_properties.h"
 
+#include <gdk/gdk.h>
 #include <gdk/gdkkeysyms.h>
 
 namespace

@@ -29,7 +29,7 @@ void clv_settings_set(GtkWidget *settings, std::shared_ptr<drx_par> par); // nul
 std::shared_ptr<drx_par> clv_settings_get(GtkWidget *settings);           // null: none
 void clv_settings_refresh(GtkWidget *settings); // when lookups in the set see other settings (active_mode)
 
-// Value strings (scanner/drx_par_str.h); empty without a set.
+// Value strings (parameters/drx_par_str.h); empty without a set.
 std::string clv_settings_get_par_str(GtkWidget *settings);                     // for the scanner
 std::string clv_settings_get_par_str_ext(GtkWidget *settings, unsigned flags); // to be stored; ~0u: all
 std::string clv_settings_get_par_str_fixed(GtkWidget *settings, unsigned fixed);

@@ -6,7 +6,7 @@
 #include "parameters/drx_par_entry.h"
 #include "platform/gui_call.h"
 #include "script/script_record.h"
-#include "script/script_signal.h"
+#include "script/signal_properties.h"
 
 std::shared_ptr<drx_par> drx_get_par(GtkWidget *status, const char *host, const char *proxy,
                                      std::shared_ptr<drx_req> req, const std::stop_token &stop,

@@ -11,7 +11,7 @@ int SettingsSet(const std::string &name, const std::string &value,
                 const std::stop_token &stop = {}); // 0, or 1: not set
 std::optional<std::string> SettingsGet(const std::string &name, const std::stop_token &stop = {});
 
-// All of them, as a value string (scanner/drx_par_str.h).
+// All of them, as a value string (parameters/drx_par_str.h).
 void SettingsSetStr(const std::string &settings, const std::stop_token &stop = {});
 std::string SettingsGetStr(const std::stop_token &stop = {});
 

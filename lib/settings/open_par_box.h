@@ -11,5 +11,6 @@ struct par_box {
     std::function<GtkWidget *()> make;
 };
 
-// Or brings it to the front. `window` is null again when it has been closed: a place that outlives it.
+// Opens it, or brings it to the front. `window` is where its owner keeps it, and null again once it has been
+// closed.
 void open_par_box(GtkWidget *parent, GtkWidget *&window, const par_box &box);

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-// Where value strings of settings ("dpi:300+duplex:on", scanner/drx_par_str.h) are kept for later.
+// Where value strings of settings ("dpi:300+duplex:on", parameters/drx_par_str.h) are kept for later.
 
 // ---- under a name, in the files of a job ----
 

@@ -3,7 +3,7 @@
 #include "config/kvn_env.h"
 #include "config/model_cfg.h"
 #include "scanner/device_id.h"
-#include "script/script_signal.h"
+#include "script/signal_properties.h"
 
 void scanner_model_use(const drx_scanner_info &info)
 {

@@ -51,7 +51,7 @@ void clv_set_browser_set_policy(GtkWidget *editor, int bits);
 void clv_set_check_set_false(GtkWidget *editor, const char *text);
 void clv_set_check_set_true(GtkWidget *editor, const char *text);
 
-// ---- a mask (view/clv_mask_combo.h) ----
+// ---- a mask (masks/clv_mask_combo.h) ----
 
 void clv_set_mask_combo_set_typ(GtkWidget *editor, int typ);
 void clv_set_mask_combo_refresh(GtkWidget *editor);

@@ -26,7 +26,7 @@ bool kvn_read_env(const kvn_start_options &options);
 void kvn_read_env_classic();
 
 // What works this program from outside, such as the scanner's panel. It listens once it is started
-// (scanner/kvn_remote_ctrl.h). Before the first window. `own_scanner`: the setting with the address of one
+// (remote/kvn_remote_ctrl.h). Before the first window. `own_scanner`: the setting with the address of one
 // that need not be in the list of scanners.
 void kvn_make_remote_ctrl(const char *own_scanner = nullptr);
 

@@ -4,6 +4,7 @@
 #include "foundation/clv_str.h"
 #include "image/img_type.h"
 #include "script/signal_command.h"
+#include "view/painted_window.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,9 +16,8 @@
 namespace
 {
 
-constexpr uint8_t BACKGROUND = 0xd9; // beside the page
-constexpr int AROUND = 6;            // pixels that lines and handles reach beyond their shape
-constexpr int HANDLE = 3;            // half a side
+constexpr int AROUND = 6; // pixels that lines and handles reach beyond their shape
+constexpr int HANDLE = 3; // half a side
 
 struct clv_draw {
     explicit clv_draw(GtkWidget *self);
@@ -42,11 +42,9 @@ struct clv_draw {
     std::function<void()> followed;
     std::function<void(unsigned mode)> tell_mode;
 
-    std::shared_ptr<clv_img> window; // what it shows, without the tools
+    painted_window window;
     bool is_painted = false;
-    view_space painted;                            // what it was painted for
-    const view_picture *painted_picture = nullptr; // only to compare
-    std::map<const tool *, GdkRectangle> places;   // of the tools in the window, as they were drawn
+    std::map<const tool *, GdkRectangle> places; // of the tools in the window, as they were drawn
     bool is_panning = false;
     screen_point pan; // the pointer at the last step
     int cursor = -1;
@@ -197,12 +195,9 @@ void clv_draw::repaint()
     gtk_widget_queue_draw(self);
 }
 
-// Brings the picture of the window up to date. A page that has only moved is moved there too: then just the
-// strips that came in are new.
 void clv_draw::paint_window(const view_picture &now)
 {
     const int width = self->allocation.width, height = self->allocation.height;
-    const clv_img_pixel type = now.loaded().pixel_type == CLV_IMG_GRAY ? CLV_IMG_GRAY : CLV_IMG_RGB;
     view_space space = last_space.value_or(root.space);
     if (!picture) { // the logo, in the middle
         space = {};
@@ -211,40 +206,9 @@ void clv_draw::paint_window(const view_picture &now)
         space.left = std::max(static_cast<int>((width - now.size.width / space.scale) / 2), 0);
         space.top = std::max(static_cast<int>((height - now.size.height / space.scale) / 2), 0);
     }
-    const double x = (space.offset_x - painted.offset_x) / space.scale;
-    const double y = (space.offset_y - painted.offset_y) / space.scale;
-    const int step_x = static_cast<int>(std::lround(x)), step_y = static_cast<int>(std::lround(y));
-    const bool has_moved =
-        window && window->width == width && window->height == height && painted_picture == &now &&
-        painted.scale == space.scale && painted.full == space.full && painted.left == space.left &&
-        painted.top == space.top && std::fabs(x - step_x) < 1e-3 && std::fabs(y - step_y) < 1e-3 &&
-        std::abs(step_x) < width && std::abs(step_y) < height;
-    if (!window || window->width != width || window->height != height || window->pixel_type != type)
-        window = clv_img_new(width, height, type);
-    if (!window)
-        return;
-    if (has_moved) {
-        const int samples = window->bytes_per_pixel(), kept = width - std::abs(step_x);
-        for (int i = 0; i < height - std::abs(step_y); ++i) {
-            const int to = step_y >= 0 ? i : height - 1 - i; // no row before it has been moved away
-            std::memmove(window->row(to) + std::max(-step_x, 0) * samples,
-                         window->row(to + step_y) + std::max(step_x, 0) * samples,
-                         static_cast<size_t>(kept * samples));
-        }
-        if (step_x != 0)
-            view_picture_paint(now, space, *window, {step_x > 0 ? kept : 0, 0, std::abs(step_x), height},
-                               BACKGROUND);
-        if (step_y != 0)
-            view_picture_paint(now, space, *window,
-                               {0, step_y > 0 ? height - step_y : 0, width, std::abs(step_y)}, BACKGROUND);
-    } else {
-        view_picture_paint(now, space, *window, {0, 0, width, height}, BACKGROUND);
-    }
-    painted = space;
-    painted_picture = &now;
-    is_painted = true;
+    is_painted = window.paint(now, space, {width, height});
     const auto &ask = shares ? get(shares).need : need;
-    if (ask && picture && view_picture_is_coarse(*picture, space))
+    if (is_painted && ask && picture && view_picture_is_coarse(*picture, space))
         ask(shares ? DRAW_NEEDS_ALL : DRAW_NEEDS_MORE);
 }
 
@@ -257,7 +221,7 @@ void clv_draw::expose(GdkRegion *region)
     cairo_clip(cairo);
     if (now && !is_painted)
         paint_window(*now);
-    if (now && window) {
+    if (const clv_img *const image = now ? window.image() : nullptr) {
         GdkRectangle *areas = nullptr;
         int count = 0;
         gdk_region_get_rectangles(region, &areas, &count);
@@ -266,14 +230,15 @@ void clv_draw::expose(GdkRegion *region)
             const GdkRectangle all{0, 0, width, height};
             if (!gdk_rectangle_intersect(&areas[i], &all, &area))
                 continue;
-            const uint8_t *const pixels = window->row(area.y) + area.x * window->bytes_per_pixel();
-            (window->pixel_type == CLV_IMG_GRAY ? gdk_draw_gray_image : gdk_draw_rgb_image)(
+            const uint8_t *const pixels = image->row(area.y) + area.x * image->bytes_per_pixel();
+            (image->pixel_type == CLV_IMG_GRAY ? gdk_draw_gray_image : gdk_draw_rgb_image)(
                 gtk_widget_get_window(self), self->style->black_gc, area.x, area.y, area.width, area.height,
-                GDK_RGB_DITHER_NONE, pixels, static_cast<int>(window->row_size));
+                GDK_RGB_DITHER_NONE, pixels, static_cast<int>(image->row_size));
         }
         g_free(areas);
     } else {
-        cairo_set_source_rgb(cairo, BACKGROUND / 255.0, BACKGROUND / 255.0, BACKGROUND / 255.0);
+        constexpr double GREY = painted_window::BACKGROUND / 255.0;
+        cairo_set_source_rgb(cairo, GREY, GREY, GREY);
         cairo_paint(cairo);
     }
     if (picture)
@@ -497,11 +462,12 @@ void clv_draw::drag(screen_point to)
 
 void clv_draw::show_pixel(int x, int y)
 {
-    if (!picture || !window || x < 0 || y < 0 || x >= window->width || y >= window->height)
+    const clv_img *const image = window.image();
+    if (!picture || !image || x < 0 || y < 0 || x >= image->width || y >= image->height)
         return;
-    const uint8_t *const pixel = window->row(y) + x * window->bytes_per_pixel();
+    const uint8_t *const pixel = image->row(y) + x * image->bytes_per_pixel();
     const std::string text =
-        window->pixel_type == CLV_IMG_GRAY
+        image->pixel_type == CLV_IMG_GRAY
             ? clv_strdup_printf("imgTyp=Grayscale&x=%d&y=%d&red=0&green=0&blue=0&gray=%d", x, y, pixel[0])
             : clv_strdup_printf("imgTyp=%s&x=%d&y=%d&red=%d&green=%d&blue=%d",
                                 picture->loaded().pixel_type == CLV_IMG_INDEXED ? "Indexed%20Color" : "RGB",
@@ -580,7 +546,7 @@ GtkWidget *clv_draw_new_sharing(GtkWidget *other)
 void clv_draw_put_image(GtkWidget *draw, const clv_draw_page &page)
 {
     clv_draw &self = get(draw);
-    self.painted_picture = nullptr;
+    self.window.forget();
     self.picture = page.picture;
     self.last_space = std::nullopt;
     self.root.has_picture = page.picture != nullptr;
@@ -621,7 +587,7 @@ void clv_draw_expect_page(GtkWidget *draw, view_size full, view_size shown, int 
 
 void clv_draw_set_logo(GtkWidget *draw, view_picture_ptr logo)
 {
-    get(draw).painted_picture = nullptr;
+    get(draw).window.forget();
     get(draw).logo = std::move(logo);
     get(draw).repaint();
 }

@@ -4,6 +4,7 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/window_place.h"
 #include "foundation/lang.h"
+#include "script/script_state.h"
 #include "script/signal_command.h"
 #include "view/clv_view.h"
 

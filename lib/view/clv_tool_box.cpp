@@ -4,6 +4,7 @@
 #include "dialog/typed_cell.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "script/kvn_script.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
 

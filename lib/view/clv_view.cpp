@@ -5,6 +5,7 @@
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
 #include "script/signal_command.h"
+#include "script/signal_properties.h"
 
 #include <algorithm>
 
@@ -90,6 +91,10 @@ clv_view::clv_view(GtkWidget *its_self)
         return false;
     });
     clv_draw_set_mode_func(draw, [this](unsigned mode) { show_mode(mode); });
+    tool_root_listen(clv_draw_get_tool_root(draw), this, [this](tool_event event, tool *) {
+        if (event == TOOL_ADDED || event == TOOL_REMOVED)
+            show_drawn();
+    });
     on_event(draw, "scroll-event", [this](GdkEvent *event) { return scroll(event->scroll); });
     clv_draw_set_active_tool(draw, SELECT_MOVE);
     clv_draw_set_magnifier_func(draw, [this](screen_point at) { open_magnifier(at); });
@@ -152,6 +157,7 @@ void clv_view::destroy()
     if (fullscreen)
         gtk_widget_destroy(std::exchange(fullscreen, nullptr)); // and all that is in it
     clv_draw_set_mode_func(draw, nullptr);
+    tool_root_unlisten(clv_draw_get_tool_root(draw), this);
     for (GtkWidget **const each : {&top, &top_row, &sidebar_box, &sidebar, &left_box, &left, &tool_box_side,
                                    &tool_box, &mask_combo, &status, &edit, &hotkeys, &menu})
         *each = nullptr;

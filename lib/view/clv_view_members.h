@@ -74,6 +74,7 @@ struct clv_view {
     void set_menu(kvn_script_ptr script);
     void show_states();
     void show_mode(unsigned mode);
+    void show_drawn();
     void show_control(const char *id, int kinds, const char *value); // of the bar at the top
     void open_menu(const GdkEventButton &event);
 
@@ -99,7 +100,7 @@ struct clv_view {
 
     int command(const char *message);
     int file_command(const script_signal_call &call);
-    void ask_for_rescan(int angle, int mirrored);
+    int ask_for_rescan(int angle, int mirrored);
     void confirm();
 
     // ---- zoom, keys, wheel, fullscreen (clv_view_zoom.cpp) ----

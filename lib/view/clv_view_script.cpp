@@ -5,6 +5,7 @@
 #include "script/signal_command.h"
 #include "view/clv_view_members.h"
 
+#include <algorithm>
 #include <initializer_list>
 
 // The layout scripts around the page, and what they show of it.
@@ -26,6 +27,7 @@ void clv_view::set_top(GtkWidget *script)
     gtk_container_add(GTK_CONTAINER(top_place), top);
     gtk_widget_show(top);
     show_mode(clv_draw_get_active_tool(draw));
+    show_drawn();
     show_kind();
 }
 
@@ -78,6 +80,7 @@ void clv_view::set_left(GtkWidget *script)
     g_signal_connect_after(left, "size-allocate", G_CALLBACK(lay_columns), nullptr);
     clv_var_box_pack_start(left_box, left, true, true, 0);
     gtk_widget_show(left);
+    show_drawn();
     show_side_boxes();
 }
 
@@ -155,24 +158,46 @@ void clv_view::show_states()
     show_tool_box_states();
 }
 
-// The chosen tool is seen: its name in the bar at the top, and its button pressed; themes know it by its
-// name.
+namespace
+{
+
+GtkWidget *find(GtkWidget *script, const char *id) // null: it has none
+{
+    const kvn_script_ptr read = script ? clv_script_get_script(script) : nullptr;
+    return read ? kvn_script_search_widget_by_id(*read, id) : nullptr;
+}
+
+// Themes know the button by its name.
+void mark_button(GtkWidget *item, bool is_marked, const char *name)
+{
+    GtkWidget *const button = gtk_bin_get_child(GTK_BIN(item));
+    gtk_widget_set_name(button, is_marked ? name : "tool");
+    gtk_button_set_relief(GTK_BUTTON(button), is_marked ? GTK_RELIEF_NORMAL : GTK_RELIEF_NONE);
+}
+
+} // namespace
+
+// The chosen tool is seen: its name in the bar at the top, and its button pressed.
 void clv_view::show_mode(unsigned mode)
 {
-    const auto find = [](GtkWidget *script, const char *id) {
-        const kvn_script_ptr read = script ? clv_script_get_script(script) : nullptr;
-        return read ? kvn_script_search_widget_by_id(*read, id) : nullptr;
-    };
     const tool_mode_info info = tool_get_mode_info(mode);
     if (GtkWidget *const label = find(top, "display-tool"))
         gtk_label_set_text(GTK_LABEL(label), info.name ? lang_get_string(info.group, info.name) : "");
     for (const view_tool &tool : view_tools())
-        if (GtkWidget *const item = find(left, tool.word); GTK_IS_TOOL_BUTTON(item)) {
-            const bool is_chosen = mode == tool.select;
-            GtkWidget *const button = gtk_bin_get_child(GTK_BIN(item));
-            gtk_widget_set_name(button, is_chosen ? "tool-chosen" : "tool");
-            gtk_button_set_relief(GTK_BUTTON(button), is_chosen ? GTK_RELIEF_NORMAL : GTK_RELIEF_NONE);
-        }
+        if (GtkWidget *const item = find(left, tool.word); GTK_IS_TOOL_BUTTON(item))
+            mark_button(item, mode == tool.select, "tool-chosen");
+}
+
+// What is drawn does nothing to the page, and to the finished files, until it is applied: nobody can overlook
+// the button for it.
+void clv_view::show_drawn()
+{
+    const bool waits = std::ranges::any_of(clv_draw_get_tool_root(draw).tools, [](const auto &tool) {
+        return tool->info.parlist & (TOOL_PARLIST_FLAG_IMAGE | TOOL_PARLIST_FLAG_LIST);
+    });
+    for (GtkWidget *const script : {top, left})
+        if (GtkWidget *const item = find(script, "apply"); GTK_IS_TOOL_BUTTON(item))
+            mark_button(item, waits, "tool-waiting");
 }
 
 void clv_view::show_control(const char *id, int kinds, const char *value)

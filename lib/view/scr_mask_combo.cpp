@@ -5,6 +5,7 @@
 #include "scanner/drx_encode.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
+#include "script/signal_properties.h"
 
 #include <string>
 #include <vector>

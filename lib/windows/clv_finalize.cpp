@@ -26,6 +26,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <ranges>
 #include <utility>
 
 namespace
@@ -150,6 +151,7 @@ clv_finalize::clv_finalize(GtkWidget *widget)
         .changed = [this] { show_rows(); },
         .message = [this](const char *message,
                           bool is_error) { say(message, is_error ? CLV_STATUS_ERROR : CLV_STATUS_INFO); },
+        .settled = [this] { clear_status(); },
         .failed = [this] { present(); },
         .power_changed = show_power,
     });
@@ -294,8 +296,15 @@ void clv_finalize::started()
     gdk_window_raise(gtk_widget_get_window(top));
 }
 
+// Who comes to see what is wrong with a job of his finds it at once.
 void clv_finalize::present()
 {
+    if (queue && selected().empty())
+        for (const finalize_row &row : queue->rows() | std::views::reverse)
+            if (row.status == FINALIZE_STATUS_ERROR) {
+                ended(row.job_id);
+                break;
+            }
     // A job may fail while the window is being destroyed.
     if (GtkWidget *top = gtk_widget_get_toplevel(self); queue && GTK_IS_WINDOW(top))
         gtk_window_present(GTK_WINDOW(top));
@@ -356,7 +365,9 @@ void clv_finalize::update_actions()
 {
     const finalize_row *row = queue ? queue->find(selected()) : nullptr;
     const bool is_empty = !queue || queue->rows().empty();
-    const unsigned possible = is_empty ? 0 : finalize_get_actions(row ? row->status : FINALIZE_STATUS_NONE);
+    unsigned possible = is_empty ? 0 : finalize_get_actions(row ? row->status : FINALIZE_STATUS_NONE);
+    if (queue && !queue->works())
+        possible &= ACTION_SHOW_LOG | ACTION_SAVE_LOG | ACTION_OPEN;
     for (auto &[bit, action] : actions)
         gtk_action_set_sensitive(action, (possible & bit) != 0);
 }

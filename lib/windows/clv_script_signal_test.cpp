@@ -3,7 +3,7 @@
 #include "dialog/clv_dialog.h"
 #include "script-widgets/scr_binding.h"
 #include "script-widgets/scr_button.h"
-#include "script/script_signal.h"
+#include "script/signal_properties.h"
 
 namespace
 {

@@ -3,15 +3,10 @@
 #include "config/app_running.h"
 #include "config/global_prop.h"
 #include "dialog/clv_top.h"
-#include "finalize/finalize_cmd_file.h"
-#include "finalize/finalize_marker.h"
-#include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "windows/clv_finalize.h"
 #include "windows/finalize_dialogs.h"
 
-#include <algorithm>
-#include <filesystem>
 #include <utility>
 
 namespace
@@ -77,24 +72,14 @@ void finalize_present()
 
 void finalize_look(finalize_row &job)
 {
-    if (GtkWidget *queue =
+    if (GtkWidget *widget =
             queue_of_program(false)) // from now on, when kvn-finalize has ended with work to do
-        if (const finalize_row *row = clv_finalize_get_queue(queue).find(job.job_id)) {
-            job = *row;
-            return;
-        }
-    // Another program works at it: the files that it leaves to the next run say how far it is.
-    job.status = finalize_get_status(job.job_id);
-    if (job.status != FINALIZE_STATUS_RUNNING)
-        return;
-    const std::string commands = gen_path({job.capture_path, FINALIZE_JOB_FILE});
-    std::error_code missing;
-    const auto size = static_cast<int64_t>(std::filesystem::file_size(commands, missing));
-    if (missing || !size)
-        job.status = FINALIZE_STATUS_WAIT;
-    else
-        job.progress =
-            static_cast<int>(std::max(finalize_read_pos(commands.c_str()), 0) * int64_t{100} / size);
+        if (const finalize_queue &queue = clv_finalize_get_queue(widget); queue.works())
+            if (const finalize_row *row = queue.find(job.job_id)) {
+                job = *row;
+                return;
+            }
+    finalize_row_look(job);
 }
 
 void finalize_deinit()

@@ -1,5 +1,6 @@
 #include "korvane_options.h"
 #include "previous_templates.h"
+#include "script/signal_properties.h"
 
 #include "config/app_running.h"
 #include "config/global_prop.h"

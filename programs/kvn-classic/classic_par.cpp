@@ -40,7 +40,7 @@ classic_par dlg_par_init(const classic_job &job, bool keeps, const std::function
     drx_set_host(*req, job.addresse.c_str());
     drx_set_proxy(*req, job.proxy.c_str());
     status(CONNECT);
-    answer.error = drx_open(*req);
+    answer.error = drx_open_within(*req, DRX_AFTER_A_CRASH, [&] { status(DRX_ERR_IN_USE); });
     if (answer.error != DRX_OK)
         return answer;
     status(GET_PARAMETERS);

@@ -4,6 +4,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "script/signal_properties.h"
 #include "view/clv_view.h"
 
 #include <gdk/gdkkeysyms.h>

@@ -9,6 +9,7 @@
 #include "foundation/log.h"
 #include "image/magick_limits.h"
 #include "script/signal_command.h"
+#include "script/signal_properties.h"
 #include "start/kvn_start.h"
 #include "windows/clv_finalize.h"
 #include "windows/clv_setup.h"

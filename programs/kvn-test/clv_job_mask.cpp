@@ -5,6 +5,7 @@
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
 #include "script/signal_command.h"
+#include "script/signal_properties.h"
 #include "view/clv_view.h"
 #include "view/scan_view.h"
 

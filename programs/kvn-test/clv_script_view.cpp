@@ -1,5 +1,6 @@
 #include "clv_script_view.h"
 #include "clv_script_attr.h"
+#include "script/script_state.h"
 
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
@@ -17,7 +18,6 @@
 #include "foundation/log.h"
 #include "platform/replace_file.h"
 #include "script/kvn_script.h"
-#include "script/script_signal.h"
 
 #include <algorithm>
 #include <cerrno>

@@ -11,7 +11,7 @@
 #include "foundation/lang.h"
 #include "hotkeys/signal_description.h"
 #include "platform/name_beside.h"
-#include "script/script_signal.h"
+#include "script/signal_properties.h"
 
 #include <algorithm>
 

@@ -1,4 +1,5 @@
 #include "clv_script_view.h"
+#include "script/script_state.h"
 #include "test_row.h"
 
 #include "config/kvn_cfg.h"

@@ -11,6 +11,7 @@
 #include "hotkeys/midi_devices.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "script/script_signal.h"
+#include "script/signal_properties.h"
 
 #include <algorithm>
 

@@ -4,6 +4,7 @@
 #include "clv_signal_edit.h"
 #include "clv_sim_dlg.h"
 #include "clv_wise_edit.h"
+#include "script/script_state.h"
 #include "test_row.h"
 
 #include "config/kvn_env.h"

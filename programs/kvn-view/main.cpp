@@ -9,6 +9,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "scanner/drx_req.h"
+#include "script/signal_properties.h"
 #include "start/kvn_start.h"
 #include "view/clv_view.h"
 #include "view/view_page.h"

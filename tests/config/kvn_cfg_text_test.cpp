@@ -1,8 +1,8 @@
 #include "config/kvn_cfg_text.h"
-#include "user_locale.h"
 
 #include "config/settings_key.h"
 #include "temp_folder.h"
+#include "user_locale.h"
 
 #include <gtest/gtest.h>
 #include <random>

@@ -1,6 +1,6 @@
-#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 
+#include "config/kvn_cfg.h"
 #include "temp_folder.h"
 
 #include "config/global_prop.h"

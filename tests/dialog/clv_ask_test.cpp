@@ -1,8 +1,8 @@
 #include "dialog/clv_ask.h"
-#include "dialog/clv_status.h"
 
 #include "config/user_talk.h"
 #include "dialog/check_tesseract.h"
+#include "dialog/clv_status.h"
 #include "dialog/kvn_gtk.h"
 #include "dialog/wait_for.h"
 #include "platform/gui_call.h"

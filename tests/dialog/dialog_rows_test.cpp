@@ -1,6 +1,6 @@
-#include "config/kvn_cfg.h"
 #include "dialog/dialog_rows.h"
 
+#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_int_str_entry.h"
 #include "dialog/clv_path_combo.h"

@@ -1,8 +1,8 @@
-#include "dialog/clv_status.h"
 #include "dialog/widget_class.h"
 
 #include "dialog/clv_ask.h"
 #include "dialog/clv_dialog.h"
+#include "dialog/clv_status.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "platform/gui_call.h"

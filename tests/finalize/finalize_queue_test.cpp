@@ -99,13 +99,25 @@ TEST_F(finalize_queues, a_program_that_ends_leaves_its_job_to_the_next)
         ASSERT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_RUNNING));
         std::string said;
         finalize_queue other({.message = [&](const char *text, bool) { said = text; }}); // one works
-        EXPECT_TRUE(other.rows().empty());
+        EXPECT_FALSE(other.works());
         EXPECT_THAT(said, HasSubstr("Another program"));
     }
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
     EXPECT_TRUE(exists("finalize/1.finalize-job"));
     finalize_queue next;
     EXPECT_TRUE(wait_for(next, "1", FINALIZE_STATUS_RUNNING));
+}
+
+TEST_F(finalize_queues, who_gave_a_job_to_the_queue_of_another_program_sees_what_has_become_of_it)
+{
+    job("1", "info \"z\"");
+    job("2", "info \"z\"", 2);
+    finalize_queue queue, other;
+    ASSERT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_READY) && wait_for(queue, "2", FINALIZE_STATUS_ERROR));
+    EXPECT_TRUE(wait_for(other, "1", FINALIZE_STATUS_READY) && wait_for(other, "2", FINALIZE_STATUS_ERROR));
+    EXPECT_THAT(read_text(other.get_log_file("2")), HasSubstr("Invalid finalize job file"));
+    other.clear(); // is for the one that works
+    EXPECT_EQ(other.rows().size(), 2);
 }
 
 TEST_F(finalize_queues, the_markers_say_more_than_a_list_that_was_not_written_any_more)

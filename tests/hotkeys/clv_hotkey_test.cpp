@@ -1,6 +1,6 @@
-#include "config/activity.h"
 #include "hotkeys/clv_hotkey.h"
 
+#include "config/activity.h"
 #include "dialog/user.h"
 #include "hotkeys/clv_hotkey_box.h"
 #include "hotkeys/clv_hotkey_dialog.h"

@@ -1,7 +1,7 @@
-#include "config/kvn_sym.h"
 #include "hotkeys/clv_signal_hotkey.h"
 
 #include "config/kvn_env.h"
+#include "config/kvn_sym.h"
 #include "dialog/unsaved.h"
 #include "dialog/user.h"
 #include "hotkeys/clv_hotkey_list.h"

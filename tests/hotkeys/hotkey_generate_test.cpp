@@ -1,10 +1,11 @@
-#include "config/activity.h"
 #include "hotkeys/hotkey_generate.h"
 
+#include "config/activity.h"
 #include "hotkeys/hotkey_dispatch.h"
 #include "script/clv_script.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
+#include "script/script_state.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>

@@ -1,6 +1,6 @@
 #include "hotkeys/hotkey_translate.h"
 
-#include "script/script_signal.h"
+#include "script/signal_properties.h"
 
 #include <algorithm>
 #include <gmock/gmock.h>

@@ -5,7 +5,6 @@
 #include "hotkeys/name_dialogs.h"
 #include "hotkeys/order_list.h"
 #include "platform/data_path.h"
-#include "script/script_signal.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>

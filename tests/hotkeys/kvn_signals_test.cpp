@@ -1,7 +1,7 @@
 #include "config/kvn_cfg.h"
 #include "platform/data_path.h"
 #include "script-widgets/scr_cfg_box.h"
-#include "script/script_signal.h"
+#include "script/signal_properties.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>

@@ -1,11 +1,4 @@
-#include "img-window/clv_img_mng.h"
-
-#include "../dialog/settings.h"
-#include "../dialog/user.h"
-#include "../imgmng/bar_code_page.h"
-#include "../imgmng/job_folder.h"
 #include "config/global_prop.h"
-#include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_env.h"
 #include "config/user_talk.h"
 #include "dialog/wait_for.h"
@@ -13,134 +6,26 @@
 #include "image/clv_img_check.h"
 #include "image/clv_img_load.h"
 #include "image/img_bmp.h"
+#include "image_manager.h"
 #include "img-window/clv_img_nav.h"
-#include "img-window/clv_img_view.h"
 #include "img-window/embedded_img_mng.h"
 #include "img-window/embedded_mask.h"
 #include "imgmng/img_edit.h"
-#include "imgmng/img_import.h"
-#include "imgmng/img_page.h"
-#include "imgmng/img_zones.h"
 #include "imgmng/scan_to_job.h"
 #include "masks/mask_file.h"
-#include "pages/clv_img_cmd.h"
 #include "pages/clv_img_msg.h"
-#include "pages/clv_img_status.h"
-#include "pages/page_zones.h"
 #include "parameters/drx_par_update.h"
 #include "scan/img_msg.h"
 #include "script-widgets/scr_img_list.h"
 #include "script-widgets/scr_img_select.h"
-#include "script/clv_var_box.h"
 #include "script/kvn_script.h"
 #include "script/script_module.h"
-#include "script/script_signal.h"
 #include "view/clv_view.h"
 
-#include <gmock/gmock.h>
-
 #include <atomic>
-#include <fstream>
-#include <future>
 #include <thread>
 
 using testing::ElementsAre;
-
-namespace
-{
-
-class image_manager : public testing::Test
-{
-protected:
-    image_manager()
-    {
-        const auto store = img_store_open(folder / "job").store;
-        for (int i = 1; i <= 7; ++i)
-            import(store, i);
-        std::ofstream(store->job_files + "/num-script") << "function __func_image_name__ { }";
-        kvn_script_signal_add(nullptr, this, nullptr, "signal-intern-img-mng-changed",
-                              [this](const script_signal_call &call) {
-                                  names_told += std::string(call.message).starts_with("cmd=3");
-                                  return 0;
-                              });
-        gtk_window_set_default_size(GTK_WINDOW(window), 1000, 700);
-        GtkWidget *const box = gtk_vbox_new(FALSE, 0);
-        gtk_container_add(GTK_CONTAINER(window), box);
-        gtk_box_pack_start(GTK_BOX(box), manager, TRUE, TRUE, 0);
-        gtk_box_pack_start(GTK_BOX(box), clv_status_new(), FALSE, TRUE, 0);
-        gtk_widget_show_all(window);
-        EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
-        EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
-    }
-    ~image_manager() override
-    {
-        gtk_widget_destroy(window);
-        kvn_script_signal_rem_obj(this);
-    }
-
-    // Each picture is as wide as its number.
-    void import(const std::shared_ptr<img_store> &store, int number) const
-    {
-        const std::string size = std::to_string(number);
-        const std::string file =
-            folder.file("page.pnm", "P5 " + size + " 1 255 " + std::string(size_t(number), 'x'));
-        EXPECT_EQ(img_import(store, {.files = {file}}).pages, 1);
-    }
-    // As a scanner delivers: on a thread, which needs the windows until its end.
-    class delivery
-    {
-    public:
-        delivery(const image_manager &to, int number)
-            : imported_(std::async(std::launch::async, [&to, number] { to.import(to.store(), number); }))
-        {
-        }
-        ~delivery()
-        {
-            wait_until(
-                [this] { return imported_.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
-        }
-
-    private:
-        const std::future<void> imported_;
-    };
-    int at() const { return clv_img_mng_get_image_pos(manager); }
-    std::shared_ptr<img_store> store() const { return clv_img_mng_get_store(manager); }
-    std::vector<GtkWidget *> views() const { return find_all(manager, clv_img_view_get_type()); }
-    std::vector<int> shown() const // by their slots
-    {
-        std::vector<int> slots;
-        for (GtkWidget *const page : views())
-            slots.push_back(clv_img_view_get_shown(page).slot);
-        std::ranges::sort(slots);
-        return slots;
-    }
-    GtkWidget *page_of(int slot) const
-    {
-        for (GtkWidget *const page : views())
-            if (clv_img_view_get_shown(page).slot == slot)
-                return page;
-        return nullptr;
-    }
-    GtkWidget *name_entry(int slot) const
-    {
-        return find_all(find_all(page_of(slot), clv_img_status_get_type()).at(0), GTK_TYPE_ENTRY).at(0);
-    }
-
-    void type(GtkWidget *entry, const char *text) const
-    {
-        gtk_widget_grab_focus(entry);
-        gtk_editable_set_position(GTK_EDITABLE(entry), -1);
-        for (; *text; ++text)
-            press(window, static_cast<guint>(*text));
-    }
-    GtkWidget *focus() const { return gtk_window_get_focus(GTK_WINDOW(window)); }
-
-    int names_told = 0;
-    const temp_folder folder;
-    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const manager = clv_img_mng_new(2, 2);
-};
-
-} // namespace
 
 TEST_F(image_manager, leafs_in_blocks)
 {
@@ -729,106 +614,6 @@ TEST_F(image_manager, stays_with_what_cannot_be_stored)
     EXPECT_EQ(img_page_get_texts(*store(), 7).user_name, "Zoe");
 }
 
-namespace
-{
-
-constexpr char FORM[] = R"(
-variable "kvn-cfg-t" "kvn-cfg-img-event";
-item vbox "img_event_vbox" { top = 1;
-    item cfg_box "form" {
-        kvn_cfg = "kvn-cfg-img-event";
-        signal_set_cfg = "signal-img-event-set-cfg"; signal_get_cfg = "signal-img-event-get-cfg";
-        signal_changed = "signal-img-event-changed"; signal_length_ok = "signal-img-event-length-ok";
-        signal_focus = "signal-img-event-focus"; signal_set_group0 = "signal-img-event-set-group0";
-        signal_refresh = "signal-img-event-refresh";
-        item cfg_entry "code" { var = "barcode_3"; label = "Code"; group = "persistent"; typ = "string"; }
-    }
-})";
-
-// A job that asks for an index value of each page.
-class indexed_pages : public image_manager
-{
-protected:
-    indexed_pages()
-    {
-        clv_img_mng_set_capture_path(manager, nullptr);
-        const std::string job = folder / "job";
-        kvn_cfg_set_active_template(job.c_str(), "default");
-        folder.file("job/job/default/num-script", "function __func_user_page_indexe__ { }");
-        folder.file("job/job/default/page-index-script", FORM);
-        EXPECT_TRUE(clv_img_mng_set_capture_path(manager, job.c_str()));
-        EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
-    }
-    std::vector<GtkEntry *> entries() const // of all forms on show
-    {
-        std::vector<GtkEntry *> all;
-        for (GtkWidget *const form : find_all(manager, clv_img_cmd_get_type()))
-            for (GtkWidget *const entry : find_all(form, GTK_TYPE_ENTRY))
-                if (gtk_widget_get_visible(gtk_widget_get_ancestor(form, clv_var_box_get_type())))
-                    all.push_back(GTK_ENTRY(entry));
-        return all;
-    }
-    std::string value_of(int slot) const
-    {
-        const auto values =
-            kvn_cfg_read(store()->paths.file(IMG_FILE_KINDS[9], img_mng_gen_file_id(slot)).c_str());
-        return values ? kvn_cfg_id_get_str(values->root, "default.persistent.barcode_3", "") : "none";
-    }
-    std::vector<std::string> values_of(std::initializer_list<int> slots) const
-    {
-        std::vector<std::string> all;
-        for (const int slot : slots)
-            all.push_back(value_of(slot));
-        return all;
-    }
-    // Each new page has such a zone, "barcode" or "ocr".
-    void read_from_new_pages(const std::string &kind) const
-    {
-        EXPECT_EQ(tool_misc_save_mask((folder / "job").c_str(), "codes",
-                                      ("size fit=2 w=1200 h=120;tool " + kind +
-                                       " variable=\"barcode_3\" x=0 y=0 w=1000 h=60;")
-                                          .c_str(),
-                                      MASK_MAIN),
-                  0);
-        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-after-scan-mask", "name=codes"), 0);
-    }
-    // A page for each bar code; an empty one has none.
-    void scan(const std::vector<std::string> &codes) const
-    {
-        std::vector<scanned_page> pages;
-        for (const std::string &code : codes) {
-            const std::string number = std::to_string(pages.size()),
-                              text = page_with(code.empty() ? std::vector<std::string>() : std::vector{code});
-            pages.push_back({{.typ = PUT_PREVIEW,
-                              .file = folder.file(number + "-preview", text),
-                              .format = IMG_TYPE_PNM_P5},
-                             {.typ = PUT_IMAGE,
-                              .file = folder.file(number + "-image", text),
-                              .format = IMG_TYPE_PNM_P5}});
-        }
-        EXPECT_EQ(scan_to_job_put(store(), {}, pages), codes.size());
-    }
-};
-
-// A text recognition that reads "letter" once it may.
-class slow_reader
-{
-public:
-    explicit slow_reader(const std::string &end = "echo letter > \"$2.txt\"")
-    {
-        const std::string tool = folder_.file("tesseract", "#!/bin/sh\nwhile [ ! -e " + (folder_ / "go") +
-                                                               " ]; do sleep 0.01; done\n" + end + "\n");
-        std::filesystem::permissions(tool, std::filesystem::perms::owner_all);
-        setenv("PATH", (folder_.path() + ':' + getenv("PATH")).c_str(), 1);
-    }
-    void go_on() const { folder_.file("go", ""); }
-
-private:
-    const temp_folder folder_;
-};
-
-} // namespace
-
 TEST_F(indexed_pages, one_form_serves_all_where_pages_have_no_room)
 {
     ASSERT_EQ(entries().size(), 1u);
@@ -890,195 +675,6 @@ TEST_F(indexed_pages, values_go_and_come_back_with_their_page)
     EXPECT_EQ(value_of(at()), "A 7");
 }
 
-TEST_F(indexed_pages, zones_of_a_mask_are_read_from_each_scanned_page)
-{
-    const std::string job = folder / "job", file = folder.file("scan.pgm", page_with({"CHR-0002"}));
-    EXPECT_EQ(tool_misc_save_mask(job.c_str(), "codes",
-                                  "size fit=2 w=1200 h=120;tool barcode variable=\"barcode_3\" x=0 y=0 "
-                                  "w=1000 h=60;",
-                                  MASK_MAIN),
-              0);
-    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-after-scan-mask", "name=codes"), 0);
-    std::jthread scanner([&, job = store()] {
-        for (int i = 0; i < 2; ++i) {
-            const auto page = img_transaction::begin(job, PUT_APPEND, 0, std::stop_token());
-            page->new_image(IMG_TYPE_PNM_P5, SCANNED_IMAGE_PRESENT);
-            for (const int typ : {PUT_PREVIEW, PUT_IMAGE})
-                page->put_data({.typ = typ, .file = file, .action = ACTION_COPY});
-            page->commit();
-        }
-    });
-    EXPECT_TRUE(wait_until([this] { return value_of(8) == "CHR-0002" && value_of(9) == "CHR-0002"; }));
-    ASSERT_TRUE(wait_until([this] { return page_of(9) != nullptr; }));
-    EXPECT_EQ(value_of(7), "");
-    EXPECT_TRUE(wait_until([this] {
-        return clv_view_get_save_str(clv_img_view_get_view(page_of(9))).find("barcode") != std::string::npos;
-    }));
-
-    EXPECT_TRUE(
-        wait_until([this] { return !clv_img_mng_busy(manager) && !clv_img_mng_views_busy(manager); }));
-    clv_img_mng_move_end(manager);
-    EXPECT_EQ(img_page_set_results(*store(), 9, {{"barcode_3", ""}}), 0);
-    EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
-    EXPECT_TRUE(wait_until([this] { return value_of(9) == "CHR-0002"; })) << "read once more";
-    EXPECT_EQ(store()->entry(9).version, 0) << "reading leaves the picture alone";
-}
-
-TEST_F(indexed_pages, each_page_has_its_own_bar_code_when_the_job_is_left)
-{
-    read_from_new_pages("barcode");
-    scan({"CHR-0001", "CHR-0002", "", "CHR-0004"});
-    EXPECT_TRUE(clv_img_mng_leave(manager));
-    EXPECT_THAT(values_of({7, 8, 9, 10, 11}),
-                ElementsAre("", "CHR-0001", "CHR-0002", "CHR-0002", "CHR-0004"));
-}
-
-TEST_F(indexed_pages, what_is_typed_while_zones_are_read_stays)
-{
-    gtk_window_resize(GTK_WINDOW(window), 1400, 700); // with room for the form beside each of two pages
-    for (const int columns : {2, 3}) {                // with a form at each page, and with one for all
-        const slow_reader reader;
-        read_from_new_pages("ocr");
-        EXPECT_TRUE(clv_img_mng_set_x_y(manager, columns, 1));
-        clv_img_mng_expect_page(manager);
-        scan({"", ""});
-        const int last = clv_img_mng_images_avail(manager);
-        ASSERT_TRUE(wait_until([&] { return at() == last && page_of(last); }));
-        GtkWidget *const entry = GTK_WIDGET(
-            columns == 2 ? find_all(page_of(last), clv_img_cmd_get_type()).at(0)
-                         : gtk_widget_get_ancestor(GTK_WIDGET(entries().at(0)), clv_img_cmd_get_type()));
-        GtkWidget *const code = find_all(entry, GTK_TYPE_ENTRY).at(0);
-        clv_var_box_set_close(gtk_widget_get_ancestor(entry, clv_var_box_get_type()), false);
-        ASSERT_TRUE(wait_until([&] { return gtk_widget_get_mapped(code) && code->allocation.width > 1; }))
-            << "the form has found its room";
-        EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(code)), "");
-        type(code, "Hann");
-        reader.go_on();
-        EXPECT_TRUE(wait_until([&] { return value_of(last - 1) == "letter" && !clv_img_mng_busy(manager); }));
-        for (const char letter : std::string("over Linden")) {
-            press(window, static_cast<guint>(letter));
-            EXPECT_EQ(kvn_script_signal_send("signal-img-mng-delete-message"), 0); // shows the pages again
-        }
-        EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(code)), "Hannover Linden");
-        EXPECT_TRUE(clv_img_mng_leave(manager));
-        EXPECT_THAT(values_of({last - 1, last}), ElementsAre("letter", "Hannover Linden"));
-    }
-}
-
-TEST_F(indexed_pages, zones_that_were_not_read_are_read_when_the_job_is_opened_again)
-{
-    const slow_reader reader;
-    read_from_new_pages("ocr");
-    scan({"", ""});
-    EXPECT_TRUE(wait_until([this] { return at() == 9; }));
-    EXPECT_THAT(values_of({8, 9}), ElementsAre("", ""));
-    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, nullptr)); // as a kill leaves it
-    reader.go_on();
-    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
-    EXPECT_TRUE(wait_until([this] { return store() && value_of(8) == "letter" && value_of(9) == "letter"; }));
-}
-
-TEST_F(indexed_pages, zones_that_were_not_read_are_read_without_a_window_too)
-{
-    const slow_reader reader;
-    read_from_new_pages("ocr");
-    scan({"", "", "", "", "", ""});
-    const std::string job = folder / "job";
-    const std::shared_ptr<img_store> pages = store();
-    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, nullptr)); // as a kill leaves it
-    const auto finish = [&job](std::stop_source stopped, bool stops) {
-        std::string error;
-        wait_for([&](const std::stop_token &) {
-            error = page_zones_finish(job, stopped.get_token(), [&](int) {
-                if (stops)
-                    stopped.request_stop();
-            });
-        });
-        return error;
-    };
-    EXPECT_NE(finish({}, true), "");
-    EXPECT_EQ(img_zones_waiting(job).size(), 6u);
-    reader.go_on();
-    EXPECT_EQ(finish({}, false), "");
-    EXPECT_THAT(img_zones_waiting(job), ElementsAre());
-    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, job.c_str()));
-    EXPECT_THAT(values_of({7, 8, 13}), ElementsAre("", "letter", "letter"));
-}
-
-TEST_F(indexed_pages, a_text_that_cannot_be_read_is_awaited_until_somebody_types_it)
-{
-    const slow_reader reader("exit 1");
-    reader.go_on();
-    read_from_new_pages("ocr");
-    scan({"", ""});
-    EXPECT_TRUE(clv_img_mng_leave(manager));
-    const std::string job = folder / "job";
-    const auto finish = [&job] {
-        std::string error;
-        wait_for([&](const std::stop_token &stop) { error = page_zones_finish(job, stop, [](int) {}); });
-        return error;
-    };
-    EXPECT_THAT(img_zones_waiting(job), ElementsAre(8, 9));
-    EXPECT_THAT(finish(), testing::HasSubstr("tesseract"));
-    for (const int page : {8, 9})
-        EXPECT_EQ(img_page_set_results(*store(), page, {{"barcode_3", "typed"}}), 0);
-    EXPECT_EQ(finish(), "");
-    EXPECT_THAT(img_zones_waiting(job), ElementsAre());
-    EXPECT_THAT(values_of({7, 8, 9}), ElementsAre("", "typed", "typed"));
-}
-
-TEST_F(indexed_pages, a_page_that_was_deleted_before_it_was_read_is_read_once_it_is_back)
-{
-    for (const int page : {8, 19}) { // that is being read, and whose turn has not come
-        const slow_reader reader;
-        read_from_new_pages("ocr");
-        scan({"", "", "", "", "", ""}); // more than are read at a time
-        const int last = clv_img_mng_images_avail(manager);
-        ASSERT_TRUE(wait_until([&] { return at() == last; }));
-        clv_img_mng_move_goto(manager, page);
-        EXPECT_TRUE(clv_img_mng_del(manager, false));
-        reader.go_on();
-        EXPECT_TRUE(clv_img_mng_leave(manager));
-        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-insert-deleted", "pos=1"), 0);
-        EXPECT_TRUE(clv_img_mng_leave(manager));
-        EXPECT_EQ(value_of(page), "letter");
-    }
-}
-
-TEST_F(indexed_pages, who_does_not_wait_for_zones_is_told_their_pages)
-{
-    const slow_reader reader;
-    read_from_new_pages("ocr");
-    scan({"", "", ""});
-    std::string told;
-    clv_img_mng_set_status_func(manager, [&](const char *text, uint32_t flags) {
-        told += flags & CLV_STATUS_POPUP_OK ? text : "";
-        return 0;
-    });
-    g_timeout_add(
-        10,
-        [](gpointer focus) -> gboolean {
-            const bool waits = gtk_grab_get_current() != nullptr;
-            if (waits)
-                press(GTK_WIDGET(focus), GDK_KEY_Escape);
-            return !waits;
-        },
-        window);
-    EXPECT_FALSE(clv_img_mng_leave(manager));
-    EXPECT_THAT(told, testing::EndsWith("\n8-10"));
-    EXPECT_TRUE(wait_until([this] { return page_of(9) != nullptr; }));
-    EXPECT_THAT(clv_view_get_save_str(clv_img_view_get_view(page_of(9))), testing::HasSubstr("ocr"));
-    EXPECT_TRUE(clv_img_mng_leave(manager)) << "the second time he means it";
-    EXPECT_THAT(values_of({8, 9, 10}), ElementsAre("", "", ""));
-
-    reader.go_on();
-    EXPECT_TRUE(clv_img_mng_move_goto(manager, 9));
-    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_views_busy(manager); }));
-    EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
-    EXPECT_TRUE(wait_until([this] { return value_of(9) == "letter"; }));
-    EXPECT_EQ(value_of(8), "");
-}
-
 TEST_F(indexed_pages, a_broken_form_is_told_once)
 {
     int told = 0;
@@ -1102,23 +698,6 @@ TEST_F(indexed_pages, a_broken_form_is_told_once)
         ;
     EXPECT_EQ(told, 1);
     EXPECT_EQ(views().size(), 2u);
-}
-
-TEST_F(image_manager, a_job_without_index_values_says_what_it_has_read)
-{
-    std::string told;
-    clv_img_mng_set_status_func(manager, [&told](const char *text, uint32_t flags) {
-        EXPECT_FALSE(flags & CLV_STATUS_POPUP_OK) << text;
-        told += text;
-        return 0;
-    });
-    EXPECT_EQ(img_import(store(), {.files = {folder.file("scan.pgm", page_with({"CHR-0002"}))}}).pages, 1);
-    EXPECT_TRUE(wait_until([this] { return at() == 8 && !clv_img_mng_views_busy(manager); }));
-    clv_view_set_save_str(clv_img_view_get_view(page_of(8)),
-                          "size fit=2 w=1200 h=120;tool barcode variable=a x=0 y=0 w=1000 h=60;", true);
-    EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-confirm"), 0);
-    EXPECT_TRUE(wait_until([&told] { return told.find("CHR-0002") != told.npos; }));
-    EXPECT_NE(told.find("No index field has the variable a"), told.npos) << told;
 }
 
 TEST_F(image_manager, notes_are_written_one_after_the_other)

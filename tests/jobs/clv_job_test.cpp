@@ -1,5 +1,6 @@
 #include "jobs/clv_job.h"
 
+#include "config/kvn_cfg.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/user_talk.h"
 #include "dialog/user.h"

@@ -18,6 +18,7 @@
 #include "script/kvn_script.h"
 #include "script/script_module.h"
 #include "script/script_record.h"
+#include "script/script_state.h"
 #include "view/clv_view.h"
 
 #include <thread>
@@ -167,7 +168,7 @@ TEST_F(main_window, says_which_page_the_next_scan_replaces)
     EXPECT_TRUE(wait_until([&] { return says() == "Ready  ·  The next scan goes to the end"; })) << says();
     EXPECT_TRUE(clv_img_mng_move_goto(pages, 3));
     send("signal-img-mng-toggle-insert-mode");
-    EXPECT_EQ(says(), "Ready  ·  The next scan goes behind page 3");
+    EXPECT_EQ(says(), "Ready  ·  The next scan goes after page 3");
     send("signal-img-mng-toggle-insert-mode");
     EXPECT_EQ(says(), "Ready");
     send("signal-script-settings-set", "duplex:on");

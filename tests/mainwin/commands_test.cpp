@@ -1,5 +1,6 @@
 #include "../window_manager.h"
 #include "main_window.h"
+#include "script/signal_properties.h"
 
 #include "config/activity.h"
 #include "config/global_prop.h"

@@ -1,6 +1,7 @@
 #include "pages/clv_img_cmd.h"
 
 #include "../dialog/user.h"
+#include "config/kvn_cfg.h"
 #include "config/user_talk.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"

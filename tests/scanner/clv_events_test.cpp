@@ -1,6 +1,6 @@
-#include "config/activity.h"
 #include "scanner/clv_events.h"
 
+#include "config/activity.h"
 #include "parameters/drx_par_req.h"
 #include "platform/stop.h"
 #include "scanner/drx_image.h"
@@ -95,7 +95,7 @@ TEST(clv_events, find_a_scanner_that_is_switched_on_later_and_move_to_another)
 
     clv_events_start(events, second.address().c_str(), nullptr);
     ASSERT_TRUE(soon([&] { return count_of(second, "events") > 0; }));
-    EXPECT_EQ(count_of(first, "drxclose"), 1);
+    EXPECT_TRUE(soon([&] { return count_of(first, "drxclose") == 1; }));
     second.press("start");
     EXPECT_TRUE(scans.reaches(1));
 }
@@ -122,7 +122,7 @@ TEST(clv_events, stop_at_once_whatever_they_wait_for)
     run([&] { return soon([&] { return sim.requests().back().find("events") != std::string::npos; }); });
     EXPECT_LT(std::chrono::steady_clock::now() - begin, 1min);
     EXPECT_EQ(count_of(sim, "drxopen"), 2);
-    EXPECT_EQ(count_of(sim, "drxclose"), 2);
+    EXPECT_TRUE(soon([&] { return count_of(sim, "drxclose") == 2; }));
 }
 
 // On a scanner that has one session for all: whether or not a window stops the listener before a scan, and

@@ -139,10 +139,46 @@ TEST_P(drx_requests, close_a_session_that_is_opened_while_they_are_stopped)
     {
         const drx_stop_with stopped(req, stop.get_token());
         drx_open(req);
-        EXPECT_EQ(drx_scan(req), DRX_API_ERR_INTERUPTED);
+        EXPECT_EQ(drx_scan(req), DRX_API_ERR_NO_SESSION_ID);
     }
+    drx_de_init(); // it waits for what is left to do
     EXPECT_THAT(scanner.requests(),
                 ElementsAre("GET /cgi/drxopen HTTP/1.0", "GET /cgi/drxclose?4711 HTTP/1.0"));
+}
+
+// However late the scanner answers: who is stopped does not wait for that, and the next one gets the scanner.
+TEST_P(drx_requests, a_stop_leaves_no_session_behind)
+{
+    scanner_sim scanner;
+    connect(scanner.address());
+    for (const bool is_open : {false, true}) {
+        SCOPED_TRACE(is_open);
+        ASSERT_EQ(is_open ? drx_open(req) : 0, DRX_OK);
+        scanner.press("answer_time:1200");
+        std::stop_source stop;
+        const std::jthread user([&] {
+            std::this_thread::sleep_for(100ms);
+            scanner.press("answer_time:0");
+            stop.request_stop();
+        });
+        {
+            const drx_stop_with stopped(req, stop.get_token());
+            EXPECT_EQ(is_open ? drx_close(req) : drx_open(req), DRX_API_ERR_INTERUPTED);
+        }
+        drx_req next;
+        drx_set_host(next, scanner.address().c_str());
+        EXPECT_EQ(drx_open(next), DRX_OK);
+        EXPECT_EQ(drx_close(next), DRX_OK);
+    }
+}
+
+TEST_P(drx_requests, wait_until_a_scanner_is_free)
+{
+    const scanner_sim scanner({"-fault", "busy", "-fault_count", "1"});
+    connect(scanner.address());
+    int told = 0;
+    EXPECT_EQ(drx_open_within(req, DRX_AFTER_A_CRASH, [&told] { ++told; }), DRX_OK);
+    EXPECT_EQ(told, 1);
 }
 
 TEST_P(drx_requests, are_refused_without_what_they_need)

@@ -7,6 +7,7 @@
 #include "script-widgets/layout.h"
 #include "script-widgets/scan_job.h"
 #include "script/clv_status_signal.h"
+#include "script/script_state.h"
 #include "script/signal_command.h"
 
 #include <filesystem>

@@ -5,6 +5,7 @@
 #include "script-widgets/scr_button.h"
 #include "script/script_module.h"
 #include "script/signal_program.h"
+#include "script/signal_properties.h"
 #include "temp_folder.h"
 #include "users/modes.h"
 

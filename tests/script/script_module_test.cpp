@@ -3,7 +3,9 @@
 #include "parameters/drx_par_entry.h"
 #include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
+#include "script/button_id.h"
 #include "script/hotkey_cmd_list.h"
+#include "script/kvn_script.h"
 #include "script/script_signal.h"
 
 #include <gmock/gmock.h>

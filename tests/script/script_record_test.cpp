@@ -5,6 +5,7 @@
 #include "dialog/user.h"
 #include "foundation/clv_lex.h"
 #include "script/script_signal.h"
+#include "script/script_state.h"
 #include "script/signal_hotkey_pause.h"
 #include "temp_folder.h"
 

@@ -5,6 +5,7 @@
 #include "dialog/user.h"
 #include "platform/gui_call.h"
 #include "script/script_signal_send.h"
+#include "script/signal_properties.h"
 
 #include <gmock/gmock.h>
 #include <optional>

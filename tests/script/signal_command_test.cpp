@@ -1,8 +1,8 @@
-#include "config/kvn_cfg.h"
 #include "script/signal_command.h"
 
 #include "../dialog/user.h"
 #include "config/activity.h"
+#include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status.h"

@@ -8,6 +8,7 @@
 #include "scanner_sim.h"
 #include "script/script_record.h"
 #include "script/script_signal.h"
+#include "script/signal_properties.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
-#include "config/kvn_cfg.h"
 #include "user-windows/clv_user_list_dialog.h"
 
+#include "config/kvn_cfg.h"
 #include "installation.h"
 
 #include "dialog/clv_dialog.h"

@@ -1,6 +1,6 @@
-#include "config/kvn_cfg.h"
 #include "users/modes.h"
 
+#include "config/kvn_cfg.h"
 #include "other_user.h"
 
 #include "config/kvn_env.h"

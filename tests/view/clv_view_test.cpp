@@ -5,6 +5,7 @@
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
 #include "script/script_module.h"
+#include "script/script_state.h"
 #include "script/signal_command.h"
 #include "view/clv_rot_dialog.h"
 #include "view/clv_tool.h"
@@ -579,6 +580,23 @@ TEST(clv_view, its_bars_offer_what_the_page_allows)
     EXPECT_TRUE(can("undo"));
     clv_view_put_none(window.view);
     EXPECT_FALSE(can("zoom_plus") || can("undo"));
+}
+
+TEST(clv_view, what_is_drawn_and_not_yet_applied_marks_the_button_for_it)
+{
+    window window;
+    clv_view_set_kvn_script(window.view, VIEW_SCRIPT_TOP, view_script_text(VIEW_SCRIPT_TOP).c_str());
+    const auto is_marked = [&] {
+        return find_widget(window.view, [](GtkWidget *one) {
+                   return std::string_view(gtk_widget_get_name(one)) == "tool-waiting";
+               }) != nullptr;
+    };
+    window.show(window.page(100));
+    EXPECT_FALSE(is_marked());
+    window.command("tool=msplit");
+    EXPECT_TRUE(is_marked());
+    window.command("tool=msplit&OnOff=off");
+    EXPECT_FALSE(is_marked());
 }
 
 TEST(clv_view, its_menu_fits_on_a_small_screen_and_zooms)

@@ -1,6 +1,6 @@
-#include "config/kvn_sym.h"
 #include "windows/clv_finalize.h"
 
+#include "config/kvn_sym.h"
 #include "dialog/clv_status.h"
 #include "dialog/user.h"
 #include "finalize/finalize_home.h"

@@ -2,6 +2,7 @@
 
 #include "dialog/user.h"
 #include "script/script_signal.h"
+#include "script/script_state.h"
 
 #include <gtest/gtest.h>
 

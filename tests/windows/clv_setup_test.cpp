@@ -1,6 +1,6 @@
-#include "config/kvn_cfg.h"
 #include "windows/clv_setup.h"
 
+#include "config/kvn_cfg.h"
 #include "dialog/clv_dialog.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"

@@ -1,8 +1,8 @@
-#include "parameters/drx_par.h"
 #include "windows/kvn_debug.h"
 
 #include "config/kvn_env.h"
 #include "dialog/user.h"
+#include "parameters/drx_par.h"
 #include "scanner_sim.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"

@@ -1,0 +1,212 @@
+#include "foundation/log.h"
+#include "platform/stop.h"
+#include "scanner/drx_req.h"
+#include "scanner/drx_turn.h"
+
+#include <list>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace
+{
+using steady_clock = std::chrono::steady_clock;
+using request = std::function<void(drx_req &own)>;
+
+drx_host &current(drx_req &req) { return req.hosts[size_t(req.current_host)]; }
+
+int ask(drx_req &own, drx_call call, const std::function<bool()> &reached = {})
+{
+    constexpr auto PATIENCE = 1min;
+    call.prepare = [&](clv_http_req &http) {
+        http.reached = reached;
+        http.deadline = steady_clock::now() + PATIENCE;
+    };
+    return drx_request_locked(own, call);
+}
+
+void ask_to_open(drx_req &own, const std::stop_token &stop)
+{
+    drx_host &host = current(own);
+    const auto begins = [&] { return !stop.stop_requested() && host.turn->begins(); };
+    host.is_open =
+        ask(own, {.name = "drx_open", .target = "/cgi/drxopen", .record = "open"}, begins) == DRX_OK;
+}
+
+void ask_to_close(drx_req &own)
+{
+    ask(own, {.name = "drx_close", .target = "/cgi/drxclose?$ID", .record = "close"});
+    current(own).session_id.clear();
+    current(own).is_open = false;
+}
+
+// These requests go on when whoever waits for them is stopped: a scanner whose answer nobody takes keeps a
+// session that nobody can close, and serves nobody. Each has a thread and a connection of its own.
+class errands
+{
+public:
+    ~errands() { end(); }
+
+    // False: stopped. A session that is opened nevertheless is closed again.
+    bool run(const std::shared_ptr<drx_req> &own, const request &ask, const std::stop_token &stop)
+    {
+        std::unique_lock lock(mutex_);
+        all_.remove_if([](const errand &each) { return each.is_over; });
+        errand &now = all_.emplace_back();
+        now.thread = std::jthread([this, &now, own, ask](const std::stop_token &end) {
+            const std::stop_callback at_end(end, [&own] { drx_stop(*own); });
+            ask(*own);
+            finish(now, *own);
+        });
+        now.is_left = !changed_.wait(lock, stop, [&now] { return now.is_answered; });
+        return !now.is_left;
+    }
+
+    // Waits for all, but not for a scanner that has ceased to answer.
+    void end()
+    {
+        constexpr auto PATIENCE = 5s;
+        std::unique_lock lock(mutex_);
+        while (!all_.empty()) {
+            errand &first = all_.front();
+            changed_.wait_until(lock, first.begun + PATIENCE, [&first] { return first.is_over; });
+            std::list<errand> ended;
+            ended.splice(ended.begin(), all_, all_.begin());
+            lock.unlock();
+            ended.clear(); // stops its thread, and waits for that
+            lock.lock();
+        }
+    }
+
+private:
+    struct errand {
+        const steady_clock::time_point begun = steady_clock::now();
+        bool is_answered = false, is_left = false, is_over = false;
+        std::jthread thread;
+    };
+
+    void finish(errand &now, drx_req &own)
+    {
+        std::unique_lock lock(mutex_);
+        now.is_answered = true;
+        changed_.notify_all();
+        if (now.is_left && current(own).is_open) {
+            lock.unlock();
+            ask_to_close(own);
+            lock.lock();
+        }
+        now.is_over = true;
+        changed_.notify_all();
+    }
+
+    std::mutex mutex_; // guards all of them
+    std::condition_variable_any changed_;
+    std::list<errand> all_;
+};
+
+errands &all_errands()
+{
+    static errands all;
+    return all;
+}
+
+// The errand takes the session with it. Who is stopped meanwhile has none any more.
+int run_errand(drx_req &req, const request &ask)
+{
+    const auto own = drx_new_req();
+    own->use_curl = req.use_curl;
+    own->use_https = req.use_https;
+    own->http_verbose = req.http_verbose;
+    own->silent = req.silent;
+    own->customer_flags = req.customer_flags;
+    drx_host &host = current(req);
+    own->hosts[0] = host;
+    const auto turn = host.turn;
+    host.session_id.clear();
+    host.session_ended();
+    req.err_typ = DRX_NO_ERROR;
+    req.status1.clear();
+    req.status2.clear();
+    if (!all_errands().run(own, ask, drx_stop_token(req))) {
+        if (turn)
+            turn->ends();
+        return req.result = DRX_API_ERR_INTERUPTED;
+    }
+    host = own->hosts[0];
+    if (!host.is_open)
+        host.session_ended();
+    req.err_typ = own->err_typ;
+    req.status_code = own->status_code;
+    req.status_typ = own->status_typ;
+    req.status1 = own->status1;
+    req.status2 = own->status2;
+    return req.result = own->result;
+}
+
+int open_in_turn(drx_req &req, const std::string &address)
+{
+    current(req).session_ended();
+    const auto turn = std::make_shared<drx_turn>(address, req.listens ? drx_turn::LISTENER : drx_turn::OTHER);
+    const std::stop_token stop = drx_stop_token(req);
+    if (!turn->comes(stop))
+        return req.result = stop.stop_requested() ? DRX_API_ERR_INTERUPTED : DRX_ERR_IN_USE;
+    current(req).turn = turn;
+    return run_errand(req, [stop](drx_req &own) { ask_to_open(own, stop); });
+}
+} // namespace
+
+void drx_host::session_ended()
+{
+    is_open = false;
+    turn.reset();
+}
+
+int drx_open(drx_req &req)
+{
+    drx_lock lock(req);
+    if (!lock)
+        return DRX_API_ERR_LOCK_FAILED;
+    return drx_get_host(req).is_open ? DRX_OK : drx_open_locked(req);
+}
+
+int drx_open_locked(drx_req &req)
+{
+    // Whoever is there may know the scanner by another name.
+    const bool can_wait = !req.listens && drx_turn::can_wait();
+    const int result = open_in_turn(req, drx_get_host(req).address);
+    return result == DRX_ERR_IN_USE && can_wait ? open_in_turn(req, drx_turn::EVERYWHERE) : result;
+}
+
+int drx_open_within(drx_req &req, std::chrono::seconds patience, const std::function<void()> &in_use)
+{
+    const auto end = steady_clock::now() + patience;
+    int result;
+    while ((result = drx_open(req)) == DRX_ERR_IN_USE && steady_clock::now() < end) {
+        in_use();
+        if (stop_wait(drx_stop_token(req), 500ms))
+            break;
+    }
+    return result;
+}
+
+int drx_close(drx_req &req)
+{
+    const auto close = [&]() -> int {
+        const drx_host &host = drx_get_host(req);
+        if (!host.is_open)
+            return DRX_OK;
+        if (host.turn)
+            host.turn->ends();
+        const int result = run_errand(req, ask_to_close);
+        return result == DRX_ERR_SESSION_ID ? req.result = DRX_OK : result; // then it is closed
+    };
+    return drx_request_all(req, "drx_close", close, false);
+}
+
+void drx_set_id(drx_req &req, const char *id) { current(req).session_id = id ? id : ""; }
+
+void drx_de_init()
+{
+    LogPrint(LOG_TIME, "drx_de_init:\n");
+    all_errands().end();
+}
