@@ -1,4 +1,3 @@
-#include "foundation/log.h"
 #include "platform/stop.h"
 #include "scanner/drx_req.h"
 #include "scanner/drx_turn.h"
@@ -57,8 +56,6 @@ void close_once_it_answers(drx_req &own)
 class errands
 {
 public:
-    ~errands() { end(); }
-
     // False: stopped. A session that is open in the end is closed without the caller.
     bool run(const std::shared_ptr<drx_req> &own, const request &ask, const std::stop_token &stop)
     {
@@ -232,8 +229,4 @@ int drx_close(drx_req &req)
 
 void drx_set_id(drx_req &req, const char *id) { current(req).session_id = id ? id : ""; }
 
-void drx_de_init()
-{
-    LogPrint(LOG_TIME, "drx_de_init:\n");
-    all_errands().end();
-}
+void drx_end_sessions() { all_errands().end(); }
