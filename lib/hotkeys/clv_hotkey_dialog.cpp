@@ -73,6 +73,7 @@ void clv_hotkey_dialog::save()
     clv_dialog_set_changed(self, false);
     differs = false;
     use(clv_hotkey_get(editor));
+    clv_dialog_set_status_line(self, LINE_READY, lang_get_string("hotkey-editor", "Saved"));
 }
 
 void clv_hotkey_dialog::close()

@@ -63,7 +63,7 @@ struct clv_img_view {
     explicit clv_img_view(GtkWidget *its_self);
     void build_view();
     void build_messages();
-    GtkWidget *add_tab(GtkWidget *content, const char *title);
+    GtkWidget *add_tab(GtkWidget *content, const char *title, const char *tooltip);
     void show_picture(const img_shown &next, const std::string &mask);
     void load_tab();
     void show_index_box();
@@ -113,9 +113,11 @@ clv_img_view::clv_img_view(GtkWidget *its_self) : self(its_self)
     gtk_notebook_set_show_border(GTK_NOTEBOOK(tabs), FALSE);
     gtk_widget_set_size_request(tabs, 60, 60); // whatever is in them, fifteen fit on a small screen
     build_view();
-    add_tab(view, lang_get_string("disp", "Viewer"));
-    add_tab(info, lang_get_string("disp", "Properties"));
-    add_tab(text, lang_get_string("disp", "Text"));
+    add_tab(view, lang_get_string("disp", "Viewer"), lang_get_string("img_mng", "The page"));
+    add_tab(info, lang_get_string("disp", "Properties"),
+            lang_get_string("img_mng", "How and when the page was scanned"));
+    add_tab(text, lang_get_string("disp", "Text"),
+            lang_get_string("img_mng", "What you want to note about the page (variable user_text)"));
     if (collects_messages())
         build_messages();
     gtk_widget_show_all(row);
@@ -171,15 +173,17 @@ void clv_img_view::build_view()
 void clv_img_view::build_messages()
 {
     messages = clv_img_msg_new();
-    add_tab(messages, lang_get_string("disp", "Message"));
+    add_tab(messages, lang_get_string("disp", "Message"),
+            lang_get_string("img_mng", "What went wrong with the page"));
     on_signal(messages, "todo_changed", [this] { g_signal_emit_by_name(self, "usr-msg-todo-changed"); });
 }
 
-GtkWidget *clv_img_view::add_tab(GtkWidget *content, const char *title)
+GtkWidget *clv_img_view::add_tab(GtkWidget *content, const char *title, const char *tooltip)
 {
     gtk_widget_show(content);
     gtk_notebook_append_page(GTK_NOTEBOOK(tabs), content, nullptr);
     GtkWidget *const word = gtk_button_new_with_label(title);
+    gtk_widget_set_tooltip_text(word, tooltip);
     gtk_button_set_relief(GTK_BUTTON(word), GTK_RELIEF_NONE);
     gtk_button_set_focus_on_click(GTK_BUTTON(word), FALSE);
     gtk_box_pack_start(GTK_BOX(words), word, FALSE, TRUE, 0);

@@ -282,9 +282,9 @@ void clv_job::show_state()
         if (now.empty())
             now = job_check_folder(clv_path_combo_get_path(folder));
     const bool is_right = now.empty();
-    if (is_right && clv_dialog_get_changed(self) && clv_job_usr_var_get_job_name(usr_var).empty())
-        now = lang_get_string("job", "The job needs a name"); // else nobody knows why it cannot be made
-    if (now != std::exchange(told, now))                      // else what a script has written there stays
+    if (is_right && clv_dialog_get_changed(self))
+        now = job_tell_name(clv_job_usr_var_get_job_name(usr_var));
+    if (now != std::exchange(told, now)) // else what a script has written there stays
         clv_dialog_set_status_line(self,
                                    !is_right     ? LINE_ERROR
                                    : now.empty() ? LINE_DEFAULT

@@ -96,10 +96,13 @@ private:
         for (GtkWidget *folder : {capture_, finalize_})
             if (error.empty())
                 error = job_check_folder(clv_path_combo_get_path(folder));
-        if (error.empty() && is_edited_ && clv_job_usr_var_get_job_name(form_).empty()) // or only blanks
-            clv_dialog_set_status_line(dialog_, LINE_INFO, lang_get_string("job", "The job needs a name"));
-        else
-            clv_dialog_set_status_line(dialog_, error.empty() ? LINE_DEFAULT : LINE_ERROR, error.c_str());
+        const std::string told =
+            error.empty() && is_edited_ ? job_tell_name(clv_job_usr_var_get_job_name(form_)) : error;
+        clv_dialog_set_status_line(dialog_,
+                                   !error.empty() ? LINE_ERROR
+                                   : told.empty() ? LINE_DEFAULT
+                                                  : LINE_INFO,
+                                   told.c_str());
         gtk_widget_set_sensitive(ok_, error.empty() && clv_job_usr_var_is_complete(form_));
     }
 

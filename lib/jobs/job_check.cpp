@@ -20,6 +20,13 @@ std::string job_check_name(const std::string &name)
     return "";
 }
 
+std::string job_tell_name(const std::string &name)
+{
+    return name.empty()                  ? lang_get_string("job", "The job needs a name")
+           : name.find('/') != name.npos ? lang_get_string("job", "Each / in the name makes a folder")
+                                         : "";
+}
+
 std::string job_check_folder(const std::string &folder)
 {
     const size_t invalid = name_path_invalid_at(folder), backslash = folder.find('\\');

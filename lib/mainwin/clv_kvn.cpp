@@ -151,6 +151,10 @@ void clv_kvn::set_window(GtkWindow *window)
     top = window;
     g_object_add_weak_pointer(G_OBJECT(top), reinterpret_cast<gpointer *>(&top));
     gtk_window_add_accel_group(top, keys);
+    on_signal(self, "map", [this] { // the day begins with "New job", not with the first button at the edge
+        if (toolbar && !gtk_window_get_focus(top))
+            gtk_widget_child_focus(toolbar, GTK_DIR_TAB_FORWARD);
+    });
     embedded_init(GTK_WIDGET(top));
     hotkeys = std::make_unique<hotkey_table>(GTK_WIDGET(top));
     hotkey_db_init(GTK_WIDGET(top));

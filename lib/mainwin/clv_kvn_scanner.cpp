@@ -110,8 +110,8 @@ void clv_kvn::set_up_scanner(bool connect)
         load_settings(*par);
     } else if (!silent_because.empty()) {
         const char *const text = lang_get_string_fmt(
-            "kvn", "The scanner %s does not answer. Is it switched on? The job is open for "
-                   "looking and correcting.");
+            "kvn", "The scanner %s does not answer. Is it switched on? The job is open for looking and "
+                   "correcting. To scan, choose \"Job\", \"Open the last job\".");
         tell_info((clv_strdup_printf(text, host.c_str()) + "\n\n" + silent_because).c_str());
     } else if (mode == KVN_MODE_SCAN) {
         tell_info(lang_get_string("common", "Can't get scanner settings. viewer modus"));

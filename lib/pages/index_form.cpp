@@ -104,8 +104,10 @@ int index_form::send(const char *signal, const char *message)
         return 0;
     const kvn_script_ptr script = script_; // it may be replaced meanwhile
     const bool was_sending = std::exchange(is_sending_, true);
-    const int result = kvn_script_signal_send(
-        {.name = (std::string(kind_.signals) + signal).c_str(), .message = message, .owner = script.get()});
+    const int result = kvn_script_signal_send({.name = (std::string(kind_.signals) + signal).c_str(),
+                                               .message = message,
+                                               .owner = script.get(),
+                                               .is_frequent = true});
     is_sending_ = was_sending;
     return result;
 }

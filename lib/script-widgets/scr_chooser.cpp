@@ -58,7 +58,13 @@ public:
 protected:
     virtual void choose(const std::string &id) = 0;
     virtual bool is_permitted() const { return true; }
-    void update() { gtk_widget_set_sensitive(combo, is_sensitive && is_permitted()); }
+    void update()
+    {
+        const bool may = is_permitted();
+        gtk_widget_set_sensitive(combo, is_sensitive && may);
+        gtk_widget_set_tooltip_text(
+            combo, may ? nullptr : lang_get_string("common", "You do not have the right to do this"));
+    }
 
     void fill(std::vector<choice> all)
     {

@@ -66,8 +66,10 @@ GtkWidget *clv_dialog_new_from_cfg_script_data(const char *script, const char *n
 bool clv_dialog_cfg_send(GtkWidget *dialog, const char *what, const char *message)
 {
     const clv_dialog_cfg &self = self_of(dialog);
-    return kvn_script_signal_send(
-               {.name = self.signal(what).c_str(), .message = message, .owner = self.script.get()}) == 0;
+    return kvn_script_signal_send({.name = self.signal(what).c_str(),
+                                   .message = message,
+                                   .owner = self.script.get(),
+                                   .is_frequent = true}) == 0;
 }
 
 void clv_dialog_set_cfg_var(GtkWidget *dialog, std::shared_ptr<kvn_cfg> cfg)

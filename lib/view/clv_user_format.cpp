@@ -93,26 +93,37 @@ clv_user_format::clv_user_format(GtkWidget *its_self)
 GtkWidget *clv_user_format::build_buttons()
 {
     GtkWidget *row = gtk_hbox_new(TRUE, 4);
-    const auto add = [row](const char *label, std::function<void()> clicked) {
+    const auto add = [row](const char *label, const char *tooltip, std::function<void()> clicked) {
         GtkWidget *button = gtk_button_new_with_mnemonic(label);
+        gtk_widget_set_tooltip_text(button, tooltip);
         widget_at_least(button, 120);
         on_signal(button, "clicked", std::move(clicked));
         gtk_box_pack_start(GTK_BOX(row), button, TRUE, TRUE, 0);
         gtk_widget_show(button);
         return button;
     };
-    save_button = add(lang_get_string("common", "_Save"), [this] { save(); });
-    load_button = add(lang_get_string("common", "_Load"), [this] { load(); });
-    add(lang_get_string("common", "Show"), [this] { show(); });
-    set_button = add(lang_get_string("common", "_Set"), [this] {
-        const std::string format = show();
-        if (format.empty())
-            return;
-        drx_par_change(*par, format, "the window for user formats");
-    });
-    scan_button = add(lang_get_string("common", "_Scan"), [this] { scan(); });
-    add(lang_get_string("common", "_Stop"), [this] { stop(); });
-    close_button = add(lang_get_string("common", "_Close"), [this] { gtk_widget_destroy(self); });
+    save_button =
+        add(lang_get_string("common", "_Save"),
+            lang_get_string("user-format", "Keeps the frame under a name: a paper size of your own"),
+            [this] { save(); });
+    load_button = add(lang_get_string("common", "_Load"),
+                      lang_get_string("user-format", "Draws a paper size of your own on the preview"),
+                      [this] { load(); });
+    add(lang_get_string("common", "Show"),
+        lang_get_string("user-format", "Writes the frame as scripts take it"), [this] { show(); });
+    set_button = add(lang_get_string("common", "_Set"),
+                     lang_get_string("user-format", "The next scans are as large as the frame"), [this] {
+                         const std::string format = show();
+                         if (format.empty())
+                             return;
+                         drx_par_change(*par, format, "the window for user formats");
+                         tell(lang_get_string("user-format", "The next scans are as large as the frame"),
+                              CLV_STATUS_READY);
+                     });
+    scan_button = add(lang_get_string("common", "_Scan"),
+                      lang_get_string("user-format", "Scans all that the scanner sees"), [this] { scan(); });
+    add(lang_get_string("common", "_Stop"), nullptr, [this] { stop(); });
+    close_button = add(lang_get_string("common", "_Close"), nullptr, [this] { gtk_widget_destroy(self); });
     return row;
 }
 

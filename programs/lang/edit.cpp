@@ -455,7 +455,7 @@ void lang_edit::cb_open()
     const std::string file = file_sel_read(window, lang_get_string("common", "open file"),
                                            ini.lang_src_path.c_str(), nullptr, source_filter());
     if (!file.empty() && !load(file))
-        tell_error(lang_get_string("common", "Error in language file"));
+        tell_error((lang_get_string("common", "Error in language file") + ('\n' + file)).c_str());
     tell_news();
 }
 

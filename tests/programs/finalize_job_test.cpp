@@ -111,6 +111,13 @@ protected:
     std::shared_ptr<img_store> other;
 };
 
+// As on a disk that keeps none: there, no file changes after the log of its job.
+void remove_mark(const temp_folder &home, const std::string &file)
+{
+    removexattr(file.c_str(), "user.korvane");
+    std::filesystem::last_write_time(home / "c/log/exec.log", std::filesystem::file_time_type::clock::now());
+}
+
 } // namespace
 
 TEST_F(scanned_job, scanned_pages_become_a_pdf_and_tiff_files_with_metadata)
@@ -678,11 +685,11 @@ TEST_F(finalize_job, only_what_earlier_jobs_of_the_same_name_have_made_is_delete
     // Without marks, as before there were any: the job's own last files.
     finalize_as("Box", 2);
     for (const char *file : {"out/Box/Box-0001.jpg", "out/Box/Box-0002.jpg"})
-        removexattr((home / file).c_str(), "user.korvane");
+        remove_mark(home, home / file);
     home.file("out/Box/Box-0003.jpg", "nobody knows whose");
     finalize_as("Box", 1);
     EXPECT_FALSE(exists("out/Box/Box-0002.jpg"));
-    removexattr((home / "out/Box/Box-0001.jpg").c_str(), "user.korvane");
+    remove_mark(home, home / "out/Box/Box-0001.jpg");
     finalize_as("Box of today", 1); // the same job, and another folder
     EXPECT_TRUE(exists("out/Box/Box-0001.jpg") && exists("out/Box/Box-0003.jpg"));
 }
@@ -703,7 +710,7 @@ TEST_F(finalize_job, what_is_to_be_deleted_goes_only_when_the_new_files_are_ther
             EXPECT_EQ(finalize(), status) << logs();
             for (auto &file : std::filesystem::directory_iterator(home / "out/Deeds"))
                 if (!has_marks)
-                    removexattr(file.path().c_str(), "user.korvane");
+                    remove_mark(home, file.path());
         };
         home.file("well", "");
         finalize_pages(3, FINALIZE_STATUS_READY);

@@ -439,5 +439,6 @@ TEST_F(quick_scan, can_be_closed_at_any_moment_of_a_scan)
         EXPECT_EQ(top, nullptr);
         EXPECT_FALSE(activities() & ACTIVE_ANY_SCAN);
         open();
+        clv_quick_scan_lose_pages(window); // that came in time: the next scan would ask
     }
 }
