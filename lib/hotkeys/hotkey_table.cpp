@@ -13,18 +13,23 @@
 namespace
 {
 
+std::string first_signal_of(const signal_hotkey &program)
+{
+    const auto first = std::ranges::find(program.cmds, signal_hotkey_cmd::SIGNAL, &signal_hotkey_cmd::cmd);
+    return first == program.cmds.end() ? "" : first->text;
+}
+
 template <class Wanted>
 hotkey_action find(const std::shared_ptr<hotkey_file> &file, const Wanted &is_wanted)
 {
     const auto key = std::ranges::find_if(file->keys, is_wanted);
     if (key == file->keys.end())
         return {};
-    return [file, &found = *key] {
-        if (!found.program)
-            found.program = signal_hotkey_parse_str(found.button_text.c_str(),
-                                                    convert_hotkey_gen_str(found.command, file->app));
-        signal_hotkey_thread_start(found.program);
-    };
+    if (!key->program)
+        key->program = signal_hotkey_parse_str(key->button_text.c_str(),
+                                               convert_hotkey_gen_str(key->command, file->app));
+    return {[program = key->program] { signal_hotkey_thread_start(program); },
+            key->program ? first_signal_of(*key->program) : ""};
 }
 
 hotkey_find by_key(const std::shared_ptr<hotkey_file> &file, unsigned value, unsigned state)
