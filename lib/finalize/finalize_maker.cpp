@@ -1,6 +1,8 @@
 #include "finalize/finalize_maker.h"
 
 #include "finalize/finalize_command.h"
+#include "finalize/finalize_marks.h"
+#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -40,9 +42,11 @@ std::optional<file_mark> read_mark(const std::string &file)
     const ssize_t size = getxattr(file.c_str(), MARK, bytes.data(), bytes.size());
     if (size < 0 && errno == EACCES) // who may not even read it has not made it
         return file_mark{"", "?"};
-    if (size <= 0)
-        return {};
-    const std::string text(bytes.data(), static_cast<size_t>(size));
+    std::string text;
+    if (size > 0)
+        text.assign(bytes.data(), static_cast<size_t>(size));
+    else if (size < 0 && errno == ENOTSUP)
+        text = finalize_marks_get(file);
     const size_t time_end = text.find(' '), request_end = text.find(' ', time_end + 1);
     struct stat status;
     if (time_end == text.npos || request_end == text.npos || stat(file.c_str(), &status) != 0 ||
@@ -53,13 +57,14 @@ std::optional<file_mark> read_mark(const std::string &file)
 
 } // namespace
 
-void finalize_mark(const std::string &file, const finalize_job_request &job)
+void finalize_mark(const std::string &file, const finalize_job_request &job, const std::string &name)
 {
     struct stat status;
     if (stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode))
         return;
     const std::string text = time_text(status) + ' ' + request_text(job) + ' ' + job.job_name;
-    setxattr(file.c_str(), MARK, text.data(), text.size(), 0);
+    if (setxattr(file.c_str(), MARK, text.data(), text.size(), 0) != 0 && errno == ENOTSUP)
+        finalize_marks_put(file, name.empty() ? file : name, text);
 }
 
 finalize_maker finalize_maker_of(const std::string &file, const finalize_job_request &job)
@@ -78,6 +83,18 @@ std::string finalize_maker_name(const std::string &file)
 {
     const auto mark = read_mark(file);
     return mark ? mark->name : "";
+}
+
+std::string finalize_finished_in(const std::string &directory)
+{
+    for (const std::string &file : dir_list_rec(directory.c_str())) {
+        if (!std::filesystem::path(file).has_extension()) // a page, perhaps from a folder of finished files
+            continue;
+        const std::string path = gen_path({directory, file});
+        if (const auto mark = read_mark(path); mark && !mark->request.empty())
+            return path;
+    }
+    return {};
 }
 
 finalize_found finalize_find(const std::string &directory, const finalize_job_request &job,

@@ -7,8 +7,9 @@
 #include <vector>
 
 // Whose a finished file is. What finalize makes carries a mark with the job's name: an extended attribute,
-// which goes where the file goes, and outlives the job, its home and any kill. Once somebody has changed the
-// file, the mark counts no more. A file without one, as on disks that keep none, is nobody's that we know.
+// which goes where the file goes, and outlives the job, its home and any kill. On disks that keep none, the
+// home remembers it (finalize_marks.h). Once somebody has changed the file, the mark counts no more. A file
+// without one is nobody's that we know.
 
 enum finalize_maker {
     MAKER_UNKNOWN,
@@ -17,9 +18,13 @@ enum finalize_maker {
     MAKER_ANOTHER
 };
 
-void finalize_mark(const std::string &file, const finalize_job_request &job);
+// `name`: the one that it gets next; empty: it keeps its own.
+void finalize_mark(const std::string &file, const finalize_job_request &job, const std::string &name = {});
 finalize_maker finalize_maker_of(const std::string &file, const finalize_job_request &job);
 std::string finalize_maker_name(const std::string &file); // the job's; empty: unknown
+
+// The first finished file of any job in a directory or below it. Empty: none.
+std::string finalize_finished_in(const std::string &directory);
 
 // What lies in a directory and below it.
 struct finalize_found {

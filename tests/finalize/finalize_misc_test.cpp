@@ -1,6 +1,8 @@
+#include "config/kvn_env.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_err.h"
 #include "finalize/finalize_log.h"
+#include "finalize/finalize_marks.h"
 #include "finalize/finalize_misc.h"
 #include "finalize/finalize_path.h"
 #include "naming/name_job.h"
@@ -96,4 +98,22 @@ TEST(finalize_misc, custom_info_becomes_variables)
     EXPECT_EQ(number("shipyard_image_width"), 7);
     EXPECT_EQ(number("shipyard_image_height"), 0);
     EXPECT_EQ(finalize_misc_read_custom_info(nullptr, "0000/0001", nullptr), FINALIZE_ERR_INFO_FILE);
+}
+
+TEST(finalize_marks, go_with_the_directory_of_their_files_but_not_with_its_disk)
+{
+    const temp_folder home;
+    KVN_ENV.path_drx_finalize = home / "finalize";
+    for (const char *directory : {"finalize", "out/kept", "out/removed", "disk/away"})
+        std::filesystem::create_directories(home / directory);
+    for (const char *name : {"out/kept/a", "out/removed/a", "disk/away/a"}) {
+        const std::string file = home.file(name, "a");
+        finalize_marks_put(file, file, "mark");
+        EXPECT_EQ(finalize_marks_get(file), "mark");
+        EXPECT_EQ(finalize_marks_get(home.file(name, "another")), "");
+    }
+    std::filesystem::remove_all(home / "out/removed");
+    std::filesystem::remove_all(home / "disk/away");
+    finalize_marks_tidy();
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(home / "finalize/finished"), {}), 2);
 }
