@@ -31,7 +31,7 @@ hotkey_action find(const std::string &name)
                             .c_str());
     };
     GtkWidget *const button = kvn_script_remote_id_get(entry->id.c_str());
-    return {press, button ? scr_binding_get(button).signal : ""};
+    return {press, button && hotkey_steers(scr_binding_get(button).signal)};
 }
 
 // Pedals and faders send all values on their way, a thousand a second, and often two of them at once. The way

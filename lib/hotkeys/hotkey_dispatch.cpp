@@ -92,13 +92,6 @@ void update_title()
         show_title(on);
 }
 
-// Who wants to stop or pause something does not wait for its end.
-bool is_for_what_runs(const std::string &signal)
-{
-    const signal_properties &its = script_signal_get_properties(signal.c_str());
-    return its.flags & SIGNAL_ENDS_WORK || !(its.states & STATE_SCAN_READY);
-}
-
 void run(const press &now)
 {
     if (!now.has_stopped && now.stops != signal_hotkey_stops()) { // it would meet the page before
@@ -117,8 +110,7 @@ void run_waiting()
         waiting.reset();
     if (waiting && !is_busy()) {
         run(*std::exchange(waiting, {}));
-    } else if (waiting && !waiting->has_stopped &&
-               (!activity_ends_by_itself() || is_for_what_runs(waiting->find().signal))) {
+    } else if (waiting && !waiting->has_stopped && !activity_ends_by_itself()) {
         waiting->has_stopped = true;
         kvn_script_signal_send("signal-stop");
     }
@@ -196,9 +188,16 @@ void hotkey_tell(const char *text)
     gdk_beep();
 }
 
+bool hotkey_steers(const std::string &signal)
+{
+    const signal_properties &its = script_signal_get_properties(signal.c_str());
+    return its.flags & SIGNAL_ENDS_WORK || !(its.states & STATE_SCAN_READY);
+}
+
 bool hotkey_dispatch(GtkWidget *window, hotkey_find find, bool repeat)
 {
-    if (!find())
+    const hotkey_action action = find();
+    if (!action)
         return false;
     if (is_asked()) {
         hotkey_tell(lang_get_string("hotkey", "Not now: the program waits for an answer"));
@@ -206,16 +205,16 @@ bool hotkey_dispatch(GtkWidget *window, hotkey_find find, bool repeat)
     }
     if (telling || (repeat && (waiting || is_busy())))
         return true;
-    if (waiting) {
-        hotkey_tell(lang_get_string("common", "Busy"));
-        return true;
-    }
-    if (is_busy() && !may_interrupt()) {
+    if (is_busy() && !may_interrupt())
         tell_busy(window);
-        return true;
+    else if (is_busy() && action.steers)
+        action.start();
+    else if (waiting)
+        hotkey_tell(lang_get_string("common", "Busy"));
+    else {
+        waiting = press{std::move(find)};
+        run_waiting();
     }
-    waiting = press{std::move(find)};
-    run_waiting();
     return true;
 }
 

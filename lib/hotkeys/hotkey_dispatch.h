@@ -13,10 +13,11 @@
 // What the press is bound to just now.
 struct hotkey_action {
     std::function<void()> start; // null: to nothing
-    std::string signal = {};     // the first one that it sends, if that is known
+    bool steers = false;         // what runs, such as a pause: it starts at once, and stops nothing else
 
     explicit operator bool() const { return start != nullptr; }
 };
+bool hotkey_steers(const std::string &signal);
 using hotkey_find = std::function<hotkey_action()>;
 
 // False: it is bound to nothing. `window` is where it was pressed, and may be null. A `repeat` of a key that

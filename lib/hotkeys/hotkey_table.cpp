@@ -6,18 +6,13 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "platform/gui_call.h"
 #include "remote/kvn_remote_ctrl.h"
+#include "script/script_signal.h"
 
 #include <algorithm>
 #include <utility>
 
 namespace
 {
-
-std::string first_signal_of(const signal_hotkey &program)
-{
-    const auto first = std::ranges::find(program.cmds, signal_hotkey_cmd::SIGNAL, &signal_hotkey_cmd::cmd);
-    return first == program.cmds.end() ? "" : first->text;
-}
 
 template <class Wanted>
 hotkey_action find(const std::shared_ptr<hotkey_file> &file, const Wanted &is_wanted)
@@ -28,8 +23,13 @@ hotkey_action find(const std::shared_ptr<hotkey_file> &file, const Wanted &is_wa
     if (!key->program)
         key->program = signal_hotkey_parse_str(key->button_text.c_str(),
                                                convert_hotkey_gen_str(key->command, file->app));
-    return {[program = key->program] { signal_hotkey_thread_start(program); },
-            key->program ? first_signal_of(*key->program) : ""};
+    const auto commands = key->program ? signal_hotkey_get_cmds(*key->program) : std::vector<hotkey_cmd>();
+    if (commands.size() == 1 && commands[0].typ == CMD_SIGNAL && hotkey_steers(commands[0].command))
+        return {[signal = commands[0].command, message = commands[0].argument] {
+                    kvn_script_signal_send(signal.c_str(), message.empty() ? nullptr : message.c_str());
+                },
+                true};
+    return {[program = key->program] { signal_hotkey_thread_start(program); }};
 }
 
 hotkey_find by_key(const std::shared_ptr<hotkey_file> &file, unsigned value, unsigned state)

@@ -206,7 +206,7 @@ TEST(hotkey_table, waits_for_what_ends_by_itself)
     } const cases[] = {
         {GDK_KEY_F5, GDK_KEY_F6, false, {"scan"}, {"mark"}},
         {GDK_KEY_F5, GDK_KEY_F6, true, {"scan"}, {}}, // it would mark the page before
-        {GDK_KEY_F5, GDK_KEY_F7, false, {"scan", "signal-stop"}, {"signal-kvn-scan-stop"}},
+        {GDK_KEY_F5, GDK_KEY_F7, false, {"scan", "signal-kvn-scan-stop"}, {}}, // which brings the page
         {GDK_KEY_F8, GDK_KEY_F6, false, {"scan", "signal-stop"}, {"mark"}},
     };
     for (const auto &one : cases) {

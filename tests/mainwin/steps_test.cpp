@@ -117,6 +117,7 @@ TEST_F(steps, work_on_what_the_one_before_has_brought)
         {"signal-kvn-single-scan-with-placeholder", "signal-img-mng-delete-image", "1 2 4* 5 [3]"},
         {"signal-img-mng-insert-placeholder", "signal-img-mng-mark-image", "1 2 [3*-]4* 5 "},
         {"signal-img-mng-insert-placeholder", "signal-kvn-replace-scan", "1 2 [3]4* 5 "},
+        {"signal-img-mng-insert-placeholder", "signal-img-mng-duplicate-image", "1 2 3- [6-]4* 5 "},
         {"signal-img-mng-duplicate-image", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
         {"signal-img-mng-duplicate-image", "signal-img-mng-image-back", "1 [2]3 4* 5 "},
         {"signal-img-mng-insert-deleted", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
@@ -165,6 +166,52 @@ TEST_F(steps, name_cut_and_delete_the_new_page_each_time)
         run_hotkey("repeat signal \"" + std::string(bring) +
                    R"("; signal "signal-img-mng-delete-image" "ask=0"; until 20;)");
         EXPECT_THAT(job(), testing::AnyOf("1 2 4* [5]", "1 2 [4*]5 "));
+    }
+}
+
+TEST_F(steps, lead_to_the_place_that_the_ready_line_names)
+{
+    const std::string insert = "img-mng-set-mode mode=insert", replace = "img-mng-set-mode mode=replace",
+                      first = "img-mng-move-pos1", last = "img-mng-move-end", scan = "kvn-single-scan",
+                      removes = "img-mng-delete-image ask=0", holds = "img-mng-insert-placeholder";
+    const struct {
+        std::vector<std::string> done;
+        const char *named, *job;
+    } cases[] = {
+        {{insert}, "goes after page 2", "1 2 [3]4* 5 "},
+        {{insert, first}, "goes beside page 1", "[3]1 2 4* 5 "},
+        {{insert, first, scan, removes}, "goes before page 1", "[3]1 2 4* 5 "},
+        {{insert, last}, "goes after page 4", "1 2 4* 5 [3]"},
+        {{insert, removes}, "goes after page 2", "1 4* [2]5 "},
+        {{insert, scan, removes}, "goes after page 2", "1 2 [3]4* 5 "},
+        {{holds, insert}, "goes after page 3", "1 2 3- [6]4* 5 "},
+        {{replace}, "replaces page 2", "1 [2]4* 5 "},
+        {{replace, scan}, "replaces page 3", "1 2 [4]5 "},
+        {{replace, last, scan}, "goes to the end", "1 2 4* 5 [3]"},
+        {{replace, removes}, "goes after page 1", "1 [2]4* 5 "},
+        {{replace, first, removes}, "goes before page 1", "[1]2 4* 5 "},
+        {{replace, holds}, "replaces page 3", "1 2 [3]4* 5 "},
+    };
+    const auto do_next = [this](const std::string &command) {
+        const user inserts_before(
+            [](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "Before"))); });
+        const std::string signal = "signal-" + command.substr(0, command.find(' ')),
+                          message = command.substr(std::min(command.find(' '), command.size()));
+        EXPECT_EQ(send(signal.c_str(), message.c_str() + !message.empty()), 0) << command;
+        count();
+    };
+    for (const auto &[done, named, then] : cases) {
+        SCOPED_TRACE(named);
+        open_new();
+        std::ranges::for_each(done, do_next);
+        const std::string line = std::string("The next scan ") + named;
+        EXPECT_TRUE(wait_until([&] {
+            return find_widget(kvn, [&line](GtkWidget *each) {
+                return GTK_IS_LABEL(each) && gtk_label_get_text(GTK_LABEL(each)) == line;
+            });
+        }));
+        do_next(scan);
+        EXPECT_EQ(job(), then);
     }
 }
 
