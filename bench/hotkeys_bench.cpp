@@ -61,7 +61,7 @@ static void press(benchmark::State &state)
     for (auto _ : state)
         hotkey_dispatch(nullptr, [&]() -> hotkey_action {
             const hotkey_db_entry *found = hotkey_db_find(db, last);
-            return [found] { kvn_script_remote_id_call(found->id.c_str()); };
+            return {[found] { kvn_script_remote_id_call(found->id.c_str()); }};
         });
     if (pressed == 0)
         state.SkipWithError("nothing was pressed");

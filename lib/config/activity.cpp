@@ -140,6 +140,14 @@ bool activity_is_single_scan()
                                [&](const work &each) { return !is_scan(each) || each.is_single; });
 }
 
+bool activity_ends_by_itself()
+{
+    constexpr unsigned ALWAYS_DO = unsigned{ACTIVE_PAGES} | ACTIVE_LOADING | ACTIVE_FINISHING;
+    std::lock_guard lock(all().mutex);
+    return std::ranges::all_of(
+        all().works, [](const work &each) { return each.is_single || (each.kind & ALWAYS_DO) != 0; });
+}
+
 unsigned activity_program()
 {
     std::lock_guard lock(all().mutex);

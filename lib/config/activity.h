@@ -43,7 +43,8 @@ public:
 
     // It was stopped: who wants its place may wait for it. False: it goes on after all.
     void ends_soon(bool does = true);
-    // The scan of one page, behind which a program's next command waits, unless it waits for a person.
+    // The scan of one page, unless it waits for a person, or a program that goes straight to its end: who
+    // gives the next command waits for it.
     void is_single(bool does = true);
 
 private:
@@ -56,6 +57,7 @@ unsigned activities(const std::string &job = {});
 // Of these, what has been stopped and is about to end.
 unsigned activities_ending();
 bool activity_is_single_scan(); // no other one runs
+bool activity_ends_by_itself(); // all that runs does, soon
 // The hotkey program or script that runs, by a number that no other one gets; 0: none does.
 unsigned activity_program();
 // Why not now, for the user, in his language. `beside`: the kinds that do not matter. Empty: go on.

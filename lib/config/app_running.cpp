@@ -20,6 +20,7 @@ namespace
 // What one program hands another: this word, or the other one with a command text behind it.
 constexpr std::string_view RAISE = "raise", COMMAND = "command ";
 
+std::map<std::string, one_instance> held;                  // the names of this program
 std::map<std::string, std::function<void()>> raise_window; // "": for names without one of their own
 
 // The answer to a command is its result, and behind that what the user was told.
@@ -102,7 +103,6 @@ void end_session()
 
 bool app_running(const char *name, bool raise)
 {
-    static std::map<std::string, one_instance> held; // until this program ends
     if (global_prop.test_scan || held.contains(name))
         return false;
     switch (held[name].take(name, std::bind_front(receive, std::string(name)))) {
@@ -121,6 +121,8 @@ bool app_running(const char *name, bool raise)
         return false;
     }
 }
+
+void app_running_end() { held.clear(); }
 
 void app_running_set_raise(std::function<void()> raise, const char *name)
 {

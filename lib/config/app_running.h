@@ -10,6 +10,7 @@
 // True when another instance runs; `raise` brings it to the front. Else this program listens from now on,
 // served by the default GLib main context.
 bool app_running(const char *name, bool raise);
+void app_running_end(); // the next start need not wait for what this program still does
 // The main window is there: `raise` brings it to the front. From now on a signal that asks the program to
 // end, such as at the end of the session, sends "signal-kvn-exit" with "quick". A program that listens under
 // two names can have a window for the second.

@@ -158,10 +158,12 @@ void embedded_init(GtkWidget *window)
         embedded_job_vars_close();
         view_tools_forget();
     };
-    kvn_script_signal_follow(window, {{"signal-kvn-job-changed", end_job}, // scripts ask for each command
-                                      {"signal-kvn-lua-load", [window] { return lua_kvn_load(window); }},
-                                      {"signal-kvn-embedded-select", [window] { return select(window); }},
-                                      {EXECUTE, execute}});
+    kvn_script_signal_follow(window, {{"signal-kvn-job-changed", end_job}});
+    constexpr unsigned ASKS_FOR_EACH_COMMAND = FINDS_ITS_MOMENT;
+    kvn_script_signal_listen(
+        window, {{"signal-kvn-lua-load", ASKS_FOR_EACH_COMMAND, [window] { return lua_kvn_load(window); }},
+                 {"signal-kvn-embedded-select", ASKS_FOR_EACH_COMMAND, [window] { return select(window); }},
+                 {EXECUTE, ASKS_FOR_EACH_COMMAND, execute}});
     on_signal(window, "destroy", [end_job] {
         end_job();
         embedded_dialog_deinit();

@@ -1,6 +1,7 @@
 #include "finalize/finalize_cmd_file.h"
 
 #include "finalize/finalize_err.h"
+#include "finalize/finalize_maker.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
@@ -200,11 +201,20 @@ void finalize_note_aside(const char *command_file, const std::string &file, cons
     (void)!write(out.fd, names.data(), names.size()); // without it, only a run that goes on finds the file
 }
 
-void finalize_remove_pos(const char *command_file)
+std::map<std::string, std::string> finalize_read_aside(const char *command_file)
 {
+    std::map<std::string, std::string> all;
     std::istringstream names(clv_read_file(aside_file(command_file).c_str()).value_or(""));
     for (std::string file, aside; std::getline(names, file, '\0') && std::getline(names, aside, '\0');)
-        rename(aside.c_str(), file.c_str());
+        all[file] = aside;
+    return all;
+}
+
+void finalize_remove_pos(const char *command_file)
+{
+    for (const auto &[file, aside] : finalize_read_aside(command_file))
+        if (finalize_maker_name(file).empty()) // or another job has made it since
+            rename(aside.c_str(), file.c_str());
     unlink(aside_file(command_file).c_str());
     unlink(finalize_errors_file(command_file).c_str());
     unlink(finalize_append_file(command_file).c_str());

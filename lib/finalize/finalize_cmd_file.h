@@ -3,6 +3,7 @@
 #include "foundation/name_table.h"
 
 #include <initializer_list>
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -171,6 +172,7 @@ void finalize_give_up(const std::string &capture_path); // the same, and the com
 // "finalize.job.aside": files that have another name until their new ones are made. What a run that was
 // killed has left so gets its name back when that run is not gone on with.
 void finalize_note_aside(const char *command_file, const std::string &file, const std::string &aside);
+std::map<std::string, std::string> finalize_read_aside(const char *command_file); // by their own names
 // "finalize.job.errors": there once an error was collected, for a later run that goes on behind it.
 std::string finalize_errors_file(const char *command_file);
 // "finalize.job.settled": there after a run that came to its own end: nothing behind the position was done.

@@ -62,8 +62,15 @@ bool run::is_anothers(const std::string &file, bool unmarked) const
     if (journal_.has_used(file) || !std::filesystem::is_regular_file(file, error) || !is_shared(file))
         return false;
     const finalize_maker maker = finalize_maker_of(file, job_.request);
-    return maker == MAKER_ANOTHER || ((maker == MAKER_NAMED || (maker == MAKER_UNKNOWN && unmarked)) &&
-                                      finalize_request_is_older(job_.request, file));
+    return maker == MAKER_ANOTHER ||
+           ((maker == MAKER_NAMED || (maker == MAKER_UNKNOWN && unmarked)) && has_come_since(file));
+}
+
+// Since our job was asked for. Where our own run before has only given a file its name back, that does not
+// count.
+bool run::has_come_since(const std::string &file) const
+{
+    return finalize_request_is_older(job_.request, file, were_aside_.contains(file));
 }
 
 // Our own run before, when it was killed, may have made the same copy; or another job has, of something that
@@ -185,6 +192,10 @@ int run::close_list(const finalize_command &command)
     constexpr std::chrono::milliseconds PAUSE{5};
     if (std::exchange(is_list_closed_, true))
         return 0;
+    errno = 0;
+    if (const std::string file = finalize_finished_in(job_.capture_path); !file.empty())
+        return fail(FINALIZE_ERR_DELETE_DIR, command,
+                    "the job stays: with its folder this finished file would go: " + file);
     const std::string path = kvn_gen_file_list_path(job_.capture_path.c_str());
     clv_lock lock;
     while (lock.take(path.c_str(), LOCK_MODE_WRITE) == LOCK_ERR_LOCKED)

@@ -246,6 +246,7 @@ int run::perform()
     if (is_repeating_) {
         errors_ = clv_exists(finalize_errors_file(command_file_.c_str()).c_str());
         clv_log_print(log_, "crash pos %d\n", journal_.recorded());
+        were_aside_ = finalize_read_aside(command_file_.c_str());
         if (int error = look_back())
             return error;
     }

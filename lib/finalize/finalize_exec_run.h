@@ -188,6 +188,7 @@ private:
     int begin(finalize_journal::kind kind, const std::vector<std::string> &outputs = {},
               bool ends_beside = false); // true: the caller ends the group before
     bool is_shared(const std::string &file) const;
+    bool has_come_since(const std::string &file) const;
     bool is_anothers(const std::string &file, bool unmarked) const;
     bool is_anothers(const kvn_copy &page) const;
     int refuse(const std::string &file); // the error of one that is another's
@@ -242,6 +243,7 @@ private:
     bool has_page_commands_ = false;                   // in the naming script
     std::vector<step> earlier_;                        // removals that wait: see remove_earlier
     std::set<std::pair<dev_t, ino_t>> finished_files_; // of this run; known once those begin
+    std::map<std::string, std::string> were_aside_;    // in the run before: see finalize_note_aside
     std::vector<std::string> made_again_;
     std::future<int> infos_;    // see finalize_infos.h; gives 0 or the errno
     int infos_failed_ = 0;      // the same, once it is known

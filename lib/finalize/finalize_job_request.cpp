@@ -6,6 +6,7 @@
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_str.h"
 
+#include <ctime>
 #include <sys/stat.h>
 #include <utility>
 
@@ -108,13 +109,14 @@ int finalize_request_write(const std::string &path, const finalize_job_request &
     return kvn_cfg_write_whole(*cfg, path);
 }
 
-bool finalize_request_is_older(const finalize_job_request &request, const std::string &file)
+bool finalize_request_is_older(const finalize_job_request &request, const std::string &file, bool by_content)
 {
     struct stat status;
-    return request.asked && stat(file.c_str(), &status) == 0 &&
-           std::pair<long, long>(status.st_ctim.tv_sec,
-                                 request.asked_nanoseconds ? status.st_ctim.tv_nsec : 0) > // or unknown
-               std::pair<long, long>(request.asked, request.asked_nanoseconds);
+    if (!request.asked || stat(file.c_str(), &status) != 0)
+        return false;
+    const std::timespec &time = by_content ? status.st_mtim : status.st_ctim;
+    return std::pair<long, long>(time.tv_sec, request.asked_nanoseconds ? time.tv_nsec : 0) > // or unknown
+           std::pair<long, long>(request.asked, request.asked_nanoseconds);
 }
 
 int finalize_request_set_image_path(const std::string &path, const std::string &image_path)

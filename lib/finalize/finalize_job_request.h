@@ -38,6 +38,7 @@ struct finalize_job_request {
 int finalize_request_read(const std::string &path, const std::string &job_id, finalize_job_request &request);
 int finalize_request_write(const std::string &path, const finalize_job_request &request);
 // The file has come, or has changed, since it was decided what becomes of those that exist. While the job
-// waits, only others write.
-bool finalize_request_is_older(const finalize_job_request &request, const std::string &file);
+// waits, only others write. `by_content`: one that has only got its name since is no newer.
+bool finalize_request_is_older(const finalize_job_request &request, const std::string &file,
+                               bool by_content = false);
 int finalize_request_set_image_path(const std::string &path, const std::string &image_path);

@@ -34,12 +34,6 @@ bool on_one_disk(const std::string &a, const std::string &b)
     return stat(a.c_str(), &first) == 0 && stat(b.c_str(), &second) == 0 && first.st_dev == second.st_dev;
 }
 
-bool is_free(const std::string &path)
-{
-    struct stat status;
-    return lstat(path.c_str(), &status) != 0 && errno == ENOENT;
-}
-
 std::timespec file_time()
 {
     std::timespec now;
@@ -233,6 +227,14 @@ int finalize_journal::copy_now(const kvn_copy &page)
     return error ? error : write_copy(page, false);
 }
 
+finalize_journal::version finalize_journal::version_of(const std::string &path)
+{
+    struct stat status;
+    if (lstat(path.c_str(), &status) != 0)
+        return errno == ENOENT ? version() : version(1, 0, 0);
+    return {status.st_ino, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+}
+
 int finalize_journal::move(const std::string &from, const std::string &to)
 {
     if (int error = begin_file(MOVE, from, to))
@@ -241,7 +243,7 @@ int finalize_journal::move(const std::string &from, const std::string &to)
     if (!on_one_disk(from, directory_of(to)))
         return write_copy({from, to}, true);
     waiting_names_.insert(to);
-    waiting_.push_back({from, to, false, is_free(to), ""});
+    waiting_.push_back({from, to, false, version_of(to), ""});
     return 0;
 }
 
@@ -259,7 +261,7 @@ void finalize_journal::wait_with(const kvn_copy &page, const std::string &copy, 
 {
     waiting_names_.insert(page.destination);
     waiting_.push_back(
-        {copy, page.destination, true, is_free(page.destination), then_remove ? page.source : ""});
+        {copy, page.destination, true, version_of(page.destination), then_remove ? page.source : ""});
 }
 
 int finalize_journal::write(const std::string &path, std::string_view text)
@@ -347,7 +349,7 @@ int finalize_journal::end_group()
     // Not before: some disks give a file its time when it is synced.
     for (const waiting &entry : waiting_)
         if (own_.contains(entry.to))
-            finalize_mark(entry.file, job_);
+            finalize_mark(entry.file, job_, entry.to);
     for (const std::string &path : std::exchange(made_, {}))
         if (own_.contains(path))
             finalize_mark(path, job_);
@@ -372,8 +374,11 @@ int finalize_journal::give_names()
     const int failed = kind_ == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
     std::vector<std::string> directories, sources;
     for (const waiting &entry : waiting_) {
-        // What has taken a free name meanwhile is another job's.
-        if ((entry.is_new ? rename_new : rename)(entry.file.c_str(), entry.to.c_str()) != 0)
+        // What has taken the name meanwhile is another job's.
+        const version now = version_of(entry.to);
+        if (now != version() && now != entry.before)
+            return FINALIZE_ERR_DOUBLE_NAME;
+        if ((now == version() ? rename_new : rename)(entry.file.c_str(), entry.to.c_str()) != 0)
             return errno == EEXIST ? FINALIZE_ERR_DOUBLE_NAME : failed;
         directories.insert(directories.end(), {directory_of(entry.to), directory_of(entry.file)});
     }

@@ -8,6 +8,8 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <sys/types.h>
+#include <tuple>
 #include <unordered_set>
 #include <vector>
 
@@ -89,11 +91,13 @@ public:
     bool may_end_beside(const std::vector<std::string> &reads, const std::vector<std::string> &writes) const;
 
 private:
+    using version = std::tuple<ino_t, time_t, long>;    // which file, and when it was written
+    static version version_of(const std::string &path); // {}: the name is free
     struct waiting {
         std::string file; // the copy, or the source itself when a rename is enough
         std::string to;
         bool is_copy;
-        bool is_new;        // the name was free
+        version before;     // what had the name
         std::string remove; // a source on another disk; empty: none
     };
     std::string temporary_of(const std::string &path) const;         // holds it until it is whole

@@ -1,6 +1,8 @@
 #include "finalize/finalize_maker.h"
 
 #include "finalize/finalize_command.h"
+#include "finalize/finalize_marks.h"
+#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -40,9 +42,11 @@ std::optional<file_mark> read_mark(const std::string &file)
     const ssize_t size = getxattr(file.c_str(), MARK, bytes.data(), bytes.size());
     if (size < 0 && errno == EACCES) // who may not even read it has not made it
         return file_mark{"", "?"};
-    if (size <= 0)
-        return {};
-    const std::string text(bytes.data(), static_cast<size_t>(size));
+    std::string text;
+    if (size > 0)
+        text.assign(bytes.data(), static_cast<size_t>(size));
+    else if (size < 0 && errno == ENOTSUP)
+        text = finalize_marks_get(file);
     const size_t time_end = text.find(' '), request_end = text.find(' ', time_end + 1);
     struct stat status;
     if (time_end == text.npos || request_end == text.npos || stat(file.c_str(), &status) != 0 ||
@@ -53,13 +57,14 @@ std::optional<file_mark> read_mark(const std::string &file)
 
 } // namespace
 
-void finalize_mark(const std::string &file, const finalize_job_request &job)
+void finalize_mark(const std::string &file, const finalize_job_request &job, const std::string &name)
 {
     struct stat status;
     if (stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode))
         return;
     const std::string text = time_text(status) + ' ' + request_text(job) + ' ' + job.job_name;
-    setxattr(file.c_str(), MARK, text.data(), text.size(), 0);
+    if (setxattr(file.c_str(), MARK, text.data(), text.size(), 0) != 0 && errno == ENOTSUP)
+        finalize_marks_put(file, name.empty() ? file : name, text);
 }
 
 finalize_maker finalize_maker_of(const std::string &file, const finalize_job_request &job)
@@ -78,6 +83,18 @@ std::string finalize_maker_name(const std::string &file)
 {
     const auto mark = read_mark(file);
     return mark ? mark->name : "";
+}
+
+std::string finalize_finished_in(const std::string &directory)
+{
+    for (const std::string &file : dir_list_rec(directory.c_str())) {
+        if (!std::filesystem::path(file).has_extension()) // a page, perhaps from a folder of finished files
+            continue;
+        const std::string path = gen_path({directory, file});
+        if (const auto mark = read_mark(path); mark && !mark->request.empty())
+            return path;
+    }
+    return {};
 }
 
 finalize_found finalize_find(const std::string &directory, const finalize_job_request &job,
@@ -110,7 +127,7 @@ std::string finalize_removal_file(const std::string &capture_path)
     return gen_path({capture_path, "log", "finalize-rem.job-pre"});
 }
 
-std::vector<std::string> finalize_own_files(const std::string &capture_path, bool with_earlier)
+std::vector<std::string> finalize_own_files(const std::string &capture_path)
 {
     std::vector<std::string> files;
     const std::string removal = finalize_removal_file(capture_path);
@@ -119,7 +136,7 @@ std::vector<std::string> finalize_own_files(const std::string &capture_path, boo
         return files;
     auto lex = finalize_lex_new();
     clv_lex_set_buf(*lex, std::move(list));
-    for (int word; (word = clv_next_token(*lex).id) != LEX_END && (with_earlier || word != CMD_INFO);)
+    for (int word; (word = clv_next_token(*lex).id) != LEX_END;)
         if (finalize_command command; word == CMD_DELETE_FILE && !finalize_read_arguments(*lex, "S", command))
             files.push_back(command.texts[0]);
     return files;
@@ -129,14 +146,18 @@ std::vector<std::string> finalize_unmarked_files(const std::string &capture_path
                                                  const std::vector<std::string> &directories)
 {
     std::vector<std::string> files;
-    struct stat run, file;
-    if (stat(gen_path({capture_path, "log", "exec.log"}).c_str(), &run) != 0)
+    const std::string log = gen_path({capture_path, "log", "exec.log"});
+    struct stat begin, end, file;
+    // Of a run that failed nobody knows which files it has made.
+    if (stat(finalize_removal_file(capture_path).c_str(), &begin) != 0 || stat(log.c_str(), &end) != 0 ||
+        clv_read_file(log.c_str()).value_or("").find("finalize_exec_exit_position") == std::string::npos)
         return files;
-    for (const std::string &path : finalize_own_files(capture_path, true)) {
+    for (const std::string &path : finalize_own_files(capture_path)) {
         const bool is_there = std::ranges::any_of(
             directories, [&path](const std::string &directory) { return path.starts_with(directory + '/'); });
         if (is_there && stat(path.c_str(), &file) == 0 && S_ISREG(file.st_mode) &&
-            file.st_ctim.tv_sec <= run.st_mtim.tv_sec && !read_mark(path))
+            file.st_ctim.tv_sec >= begin.st_mtim.tv_sec && file.st_ctim.tv_sec <= end.st_mtim.tv_sec &&
+            !read_mark(path))
             files.push_back(path);
     }
     return files;

@@ -7,8 +7,9 @@
 #include <vector>
 
 // Whose a finished file is. What finalize makes carries a mark with the job's name: an extended attribute,
-// which goes where the file goes, and outlives the job, its home and any kill. Once somebody has changed the
-// file, the mark counts no more. A file without one, as on disks that keep none, is nobody's that we know.
+// which goes where the file goes, and outlives the job, its home and any kill. On disks that keep none, the
+// home remembers it (finalize_marks.h). Once somebody has changed the file, the mark counts no more. A file
+// without one is nobody's that we know.
 
 enum finalize_maker {
     MAKER_UNKNOWN,
@@ -17,9 +18,13 @@ enum finalize_maker {
     MAKER_ANOTHER
 };
 
-void finalize_mark(const std::string &file, const finalize_job_request &job);
+// `name`: the one that it gets next; empty: it keeps its own.
+void finalize_mark(const std::string &file, const finalize_job_request &job, const std::string &name = {});
 finalize_maker finalize_maker_of(const std::string &file, const finalize_job_request &job);
 std::string finalize_maker_name(const std::string &file); // the job's; empty: unknown
+
+// The first finished file of any job in a directory or below it. Empty: none.
+std::string finalize_finished_in(const std::string &directory);
 
 // What lies in a directory and below it.
 struct finalize_found {
@@ -32,13 +37,11 @@ finalize_find(const std::string &directory, const finalize_job_request &job,
               std::chrono::steady_clock::time_point until = std::chrono::steady_clock::time_point::max());
 
 // What the job names as its finished files, of its last request. Its commands may write others besides, such
-// as a register that all jobs add to: those are no job's own. `with_earlier`: also those of the requests
-// before that this one was to remove, and may not have come to.
-std::vector<std::string> finalize_own_files(const std::string &capture_path, bool with_earlier = false);
+// as a register that all jobs add to: those are no job's own.
+std::vector<std::string> finalize_own_files(const std::string &capture_path);
 // What the job's own last run has made in these directories, where it has no mark and has not changed since.
 // With the marked files of its name this is what "Delete" means.
 std::vector<std::string> finalize_unmarked_files(const std::string &capture_path,
                                                  const std::vector<std::string> &directories);
-// The commands that remove what the last run has made: a file in the job's capture directory. Behind an
-// `info` are those for the files of requests before.
+// The commands that remove what the last run has made: a file in the job's capture directory.
 std::string finalize_removal_file(const std::string &capture_path);

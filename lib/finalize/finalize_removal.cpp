@@ -1,6 +1,7 @@
 #include "finalize/finalize_removal.h"
 
 #include "config/kvn_env.h"
+#include "finalize/finalize_marks.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
@@ -49,6 +50,7 @@ void finalize_removal::remove(const std::string &job_id)
 
 void finalize_removal::run(const std::string &parent, const std::stop_token &stop)
 {
+    finalize_marks_tidy();
     std::unique_lock lock(mutex_);
     while (changed_.wait(lock, stop, [this] { return has_work_; })) {
         has_work_ = false;

@@ -36,7 +36,7 @@ std::string disk_full(const std::string &folder, int64_t needed)
     while (there.has_relative_path() && !std::filesystem::exists(there, error))
         there = there.parent_path();
     const auto space = std::filesystem::space(there, error);
-    if (error || std::cmp_greater(space.available, needed))
+    if (error || space.capacity == 0 || std::cmp_greater(space.available, needed)) // 0: it does not say
         return {};
     return clv_strdup_printf(
         lang_get_string_fmt("common", "The disk with the folder %s is full: %d MB free."),

@@ -5,6 +5,7 @@
 #include "foundation/lang.h"
 #include "hotkeys/hotkey_dispatch.h"
 #include "hotkeys/hotkey_keys.h"
+#include "script-widgets/scr_binding.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
 
@@ -23,12 +24,14 @@ hotkey_action find(const std::string &name)
     const hotkey_db_entry *entry = name.empty() ? nullptr : hotkey_db_find(bindings, name);
     if (!entry)
         return {};
-    return [id = entry->id, pressed = hotkey_labels_text({entry->key_label, entry->midi_label})] {
+    const auto press = [id = entry->id, pressed = hotkey_labels_text({entry->key_label, entry->midi_label})] {
         if (!kvn_script_remote_id_call(id.c_str()))
             hotkey_tell(clv_strdup_printf(lang_get_string_fmt("hotkey", "%s: its button cannot be used now"),
                                           pressed.c_str())
                             .c_str());
     };
+    GtkWidget *const button = kvn_script_remote_id_get(entry->id.c_str());
+    return {press, button && hotkey_steers(scr_binding_get(button).signal)};
 }
 
 // Pedals and faders send all values on their way, a thousand a second, and often two of them at once. The way

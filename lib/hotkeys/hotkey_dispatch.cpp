@@ -16,17 +16,24 @@
 #include "script/script_state.h"
 #include "script/signal_command.h"
 #include "script/signal_hotkey_pause.h"
+#include "script/signal_properties.h"
 
 #include <algorithm>
 #include <gdk/gdkkeysyms.h>
+#include <optional>
 #include <utility>
 #include <vector>
 
 namespace
 {
 
-hotkey_find waiting;  // pressed, and waits for the end of what it has stopped
-bool telling = false; // why a hotkey cannot run
+struct press {
+    hotkey_find find;
+    unsigned stops = signal_hotkey_stops(); // before it
+    bool has_stopped = false;               // what ran
+};
+std::optional<press> waiting; // for the end of what runs
+bool telling = false;         // why a hotkey cannot run
 struct {
     guint16 key = 0; // pressed and not released yet
     guint32 time = 0;
@@ -85,11 +92,13 @@ void update_title()
         show_title(on);
 }
 
-void run(const hotkey_find &find)
+void run(const press &now)
 {
-    if (const hotkey_action action = find()) {
+    if (!now.has_stopped && now.stops != signal_hotkey_stops()) { // it would meet the page before
+        hotkey_tell(lang_get_string("hotkey", "What ran before this key has failed: press it again"));
+    } else if (const hotkey_action action = now.find()) {
         kvn_script_signal_set_hotkey_active(true);
-        action();
+        action.start();
         kvn_script_signal_set_hotkey_active(false);
     }
     update_title();
@@ -98,9 +107,13 @@ void run(const hotkey_find &find)
 void run_waiting()
 {
     if (global_prop.exiting)
-        waiting = nullptr;
-    if (waiting && !is_busy())
-        run(std::exchange(waiting, nullptr));
+        waiting.reset();
+    if (waiting && !is_busy()) {
+        run(*std::exchange(waiting, {}));
+    } else if (waiting && !waiting->has_stopped && !activity_ends_by_itself()) {
+        waiting->has_stopped = true;
+        kvn_script_signal_send("signal-stop");
+    }
     update_title();
 }
 
@@ -175,33 +188,39 @@ void hotkey_tell(const char *text)
     gdk_beep();
 }
 
+bool hotkey_steers(const std::string &signal)
+{
+    const signal_properties &its = script_signal_get_properties(signal.c_str());
+    return its.flags & SIGNAL_ENDS_WORK || !(its.states & STATE_SCAN_READY);
+}
+
 bool hotkey_dispatch(GtkWidget *window, hotkey_find find, bool repeat)
 {
-    if (!find())
+    const hotkey_action action = find();
+    if (!action)
         return false;
     if (is_asked()) {
         hotkey_tell(lang_get_string("hotkey", "Not now: the program waits for an answer"));
         return true;
     }
-    if (waiting || telling)
+    if (telling || (repeat && (waiting || is_busy())))
         return true;
-    if (is_busy()) {
-        if (repeat)
-            return true;
-        if (!may_interrupt()) {
-            tell_busy(window);
-            return true;
-        }
-        kvn_script_signal_send("signal-stop");
+    if (is_busy() && !may_interrupt())
+        tell_busy(window);
+    else if (is_busy() && action.steers)
+        action.start();
+    else if (waiting)
+        hotkey_tell(lang_get_string("common", "Busy"));
+    else {
+        waiting = press{std::move(find)};
+        run_waiting();
     }
-    waiting = std::move(find);
-    run_waiting();
     return true;
 }
 
 void hotkey_dispatch_stop()
 {
-    waiting = nullptr;
+    waiting.reset();
     kvn_script_signal_send("signal-stop");
     update_title();
 }

@@ -3,13 +3,21 @@
 #include <gtk/gtk.h>
 
 #include <functional>
+#include <string>
 
 // The one way from a press to what it starts, for keys, MIDI devices, buttons of hotkeys and other programs.
-// Only what is bound does anything. It stops what runs, waits until that has ended, and then starts; a
-// program can forbid that, and the user is told so. GUI thread.
+// Only what is bound does anything. What ends by itself soon, such as the scan of one page, it lets end: the
+// press is for that page. All else it stops; then it waits until that has ended, and starts. A program can
+// forbid that, and the user is told so. GUI thread.
 
-// What the press is bound to just now; nothing: to nothing.
-using hotkey_action = std::function<void()>;
+// What the press is bound to just now.
+struct hotkey_action {
+    std::function<void()> start; // null: to nothing
+    bool steers = false;         // what runs, such as a pause: it starts at once, and stops nothing else
+
+    explicit operator bool() const { return start != nullptr; }
+};
+bool hotkey_steers(const std::string &signal);
 using hotkey_find = std::function<hotkey_action()>;
 
 // False: it is bound to nothing. `window` is where it was pressed, and may be null. A `repeat` of a key that

@@ -6,6 +6,7 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "platform/gui_call.h"
 #include "remote/kvn_remote_ctrl.h"
+#include "script/script_signal.h"
 
 #include <algorithm>
 #include <utility>
@@ -19,12 +20,16 @@ hotkey_action find(const std::shared_ptr<hotkey_file> &file, const Wanted &is_wa
     const auto key = std::ranges::find_if(file->keys, is_wanted);
     if (key == file->keys.end())
         return {};
-    return [file, &found = *key] {
-        if (!found.program)
-            found.program = signal_hotkey_parse_str(found.button_text.c_str(),
-                                                    convert_hotkey_gen_str(found.command, file->app));
-        signal_hotkey_thread_start(found.program);
-    };
+    if (!key->program)
+        key->program = signal_hotkey_parse_str(key->button_text.c_str(),
+                                               convert_hotkey_gen_str(key->command, file->app));
+    const auto commands = key->program ? signal_hotkey_get_cmds(*key->program) : std::vector<hotkey_cmd>();
+    if (commands.size() == 1 && commands[0].typ == CMD_SIGNAL && hotkey_steers(commands[0].command))
+        return {[signal = commands[0].command, message = commands[0].argument] {
+                    kvn_script_signal_send(signal.c_str(), message.empty() ? nullptr : message.c_str());
+                },
+                true};
+    return {[program = key->program] { signal_hotkey_thread_start(program); }};
 }
 
 hotkey_find by_key(const std::shared_ptr<hotkey_file> &file, unsigned value, unsigned state)

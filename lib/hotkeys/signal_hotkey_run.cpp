@@ -11,6 +11,7 @@
 #include "platform/run_work.h"
 #include "script/signal_program.h"
 
+#include <algorithm>
 #include <condition_variable>
 #include <mutex>
 #include <thread>
@@ -23,6 +24,14 @@ using cmd = signal_hotkey_cmd;
 
 std::function<void(const char *text)> ask_pause;
 std::atomic<int> interuptable = -1;
+std::atomic<unsigned> stops = 0;
+
+bool goes_straight_to_its_end(const signal_hotkey &program)
+{
+    return std::ranges::all_of(program.cmds, [](const cmd &each) {
+        return !each.user || each.cmd == cmd::SIGNAL || each.cmd == cmd::NOP;
+    });
+}
 
 void do_step(const cmd &step)
 {
@@ -146,6 +155,7 @@ public:
         running_.request_stop();
         next_ = std::move(program);
         next_active_ = running(ACTIVE_HOTKEY);
+        next_active_.is_single(goes_straight_to_its_end(*next_));
         if (!thread_.joinable())
             thread_ = std::jthread([this](const std::stop_token &end) { serve(end); });
         changed_.notify_all();
@@ -203,7 +213,13 @@ int signal_hotkey_thread_start(signal_hotkey_ptr program)
     return 0;
 }
 
-void signal_hotkey_set_stop() { thread().stop(); }
+void signal_hotkey_set_stop()
+{
+    ++stops;
+    thread().stop();
+}
+
+unsigned signal_hotkey_stops() { return stops; }
 
 void signal_hotkey_wait()
 {

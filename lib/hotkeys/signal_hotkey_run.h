@@ -16,7 +16,8 @@
 int signal_hotkey_thread_start(signal_hotkey_ptr program);
 // Asks for it and returns at once: the stop often comes out of a step of the program itself.
 void signal_hotkey_set_stop();
-void signal_hotkey_wait(); // until none runs; not for the GUI thread
+unsigned signal_hotkey_stops(); // how often: also a scan that fails does it
+void signal_hotkey_wait();      // until none runs; not for the GUI thread
 
 int signal_hotkey_execute_str(const char *text);
 int signal_hotkey_execute_file(const char *path); // 1, too: it cannot be read

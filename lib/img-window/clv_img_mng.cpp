@@ -5,6 +5,17 @@
 #include "img-window/embedded_img_mng.h"
 #include "view/clv_view.h"
 
+#include <gdk/gdkkeysyms.h>
+
+// Others give commands, also from within a text.
+static bool works_in_a_text(const GdkEventKey &key)
+{
+    const bool is_function_key = key.keyval >= GDK_KEY_F1 && key.keyval <= GDK_KEY_F35,
+               is_shortcut = key.state & GDK_MOD1_MASK ||
+                             (key.state & GDK_CONTROL_MASK && gdk_keyval_to_unicode(key.keyval));
+    return !key.is_modifier && !is_function_key && !is_shortcut;
+}
+
 clv_img_mng::clv_img_mng(GtkWidget *its_self) : self(its_self)
 {
     build();
@@ -12,7 +23,7 @@ clv_img_mng::clv_img_mng(GtkWidget *its_self) : self(its_self)
     // Entries and texts keep the keys to themselves.
     key_snooper = gtk_key_snooper_install(
         [](GtkWidget *, GdkEventKey *event, gpointer manager) {
-            if (event->type == GDK_KEY_PRESS && !event->is_modifier && !(event->state & GDK_MOD1_MASK))
+            if (event->type == GDK_KEY_PRESS && works_in_a_text(*event))
                 static_cast<clv_img_mng *>(manager)->key_pressed(event->window);
             return 0;
         },

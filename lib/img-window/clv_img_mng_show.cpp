@@ -121,6 +121,7 @@ void clv_img_mng::page_edited(GtkWidget *page)
     const img_shown shown = clv_img_view_get_shown(page);
     if (clv_img_view_get_mark(page) != shown.is_marked)
         return mark_page(shown, !shown.is_marked, changed & IMG_STATUS_MARK_RUN);
+    where->work(IS_AT_WORK);
     store_soon();
 }
 
@@ -132,6 +133,8 @@ void clv_img_mng::key_pressed(GdkWindow *window)
     GtkWidget *const focus = gtk_window_get_focus(GTK_WINDOW(top));
     if (!(GTK_IS_EDITABLE(focus) || GTK_IS_TEXT_VIEW(focus)) || !gtk_widget_is_ancestor(focus, main_box))
         return;
+    if (follow_timer && !is_refreshing) // the page that has come gets the letter
+        follow_job();
     where->work(IS_AT_WORK);
     store_soon();
     if (store && !told_given_up && store->is_given_up()) {

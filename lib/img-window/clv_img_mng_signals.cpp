@@ -126,11 +126,6 @@ int do_internal(clv_img_mng &self, const script_signal_call &call)
         if (const int mode = mode_of(min_lex_split_msg_get_str(list, "set-mode-str", "append"), 0))
             self.set_mode(mode);
     self.show_modes();
-    if (has("tell-list")) { // a panel that came later than the job
-        self.tell_list();
-        self.told_current.clear();
-        self.show_current(self.current());
-    }
 
     GtkWidget *const view = self.current_view();
     const int angle = min_lex_split_msg_get_int(list, "rotate", 0),
@@ -139,9 +134,7 @@ int do_internal(clv_img_mng &self, const script_signal_call &call)
         clv_view_set_save_str(
             view, min_lex_convert_percent_to_chars(min_lex_split_msg_get_str(list, "tool", "")).c_str(),
             false);
-    if (view && angle > 0 && scale > 0)
-        clv_view_rotate(view, angle, scale);
-    return 0;
+    return view && angle > 0 && scale > 0 ? clv_view_rotate(view, angle, scale) : 0;
 }
 
 int debug(clv_img_mng &self, const script_signal_call &call)
@@ -172,8 +165,13 @@ int debug(clv_img_mng &self, const script_signal_call &call)
 
 // ---- the current page, for panels and scripts ----
 
-int tell_current(const clv_img_mng &self, const script_signal_call &call)
+int tell_current(clv_img_mng &self, const script_signal_call &call)
 {
+    if (min_lex_split_msg_find(min_lex_split_msg(call.message, '&', '='), "tell-list")) {
+        self.tell_list(); // to a panel that came later than the job
+        self.told_current.clear();
+        self.show_current(self.current());
+    }
     const img_shown &page = self.current();
     if (call.result && page.slot)
         *call.result = drx_encode_querry_fmt_strdup('&', {{"image_name", page.name.name},
@@ -411,7 +409,7 @@ std::vector<signal_command> clv_img_mng::commands()
          [this](call now) {
              return !set_mode(script_signal_check_on_off(now.message) ? PUT_REPLACE : PUT_APPEND);
          }},
-        {"signal-intern-img-mng-cmd", BESIDE_ANYTHING, [this](call now) { return do_internal(*this, now); }},
+        {"signal-intern-img-mng-cmd", FINDS_ITS_MOMENT, [this](call now) { return do_internal(*this, now); }},
     };
     for (const search_row &row : searches())
         all.push_back(

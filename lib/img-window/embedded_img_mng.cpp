@@ -98,12 +98,11 @@ int ImgMngDuplicateImage(const std::stop_token &stop)
 
 int ImgMngRotateImage(double degrees, const std::stop_token &stop)
 {
-    return when_img_mng_idle(stop, [degrees](clv_img_mng &self) {
+    return when_img_mng_done(stop, [degrees](clv_img_mng &self) {
         if (!self.current().slot)
             return 1;
-        if (const int angle = std::isfinite(degrees) ? static_cast<int>(fmod(degrees, 360)) : 0; angle > 0)
-            clv_view_rotate(self.current_view(), angle, 1);
-        return 0;
+        const int angle = std::isfinite(degrees) ? static_cast<int>(fmod(degrees, 360)) : 0;
+        return angle > 0 ? clv_view_rotate(self.current_view(), angle, 1) : 0;
     });
 }
 

@@ -112,7 +112,7 @@ std::vector<signal_command> clv_kvn::other_commands()
                  return_to(before);
              return 0;
          }},
-        {"signal-kvn-help", ACTIVE_WORK | ACTIVE_LOADING, [this] { return clv_manual(self, true); }},
+        {"signal-kvn-help", BESIDE_ANYTHING, [this] { return clv_manual(self, true); }},
         {"signal-open-url", BESIDE_ANYTHING,
          [](call now) { return open_url(now.message ? now.message : ""); }},
         {"signal-kvn-dont-push", BESIDE_ANYTHING,

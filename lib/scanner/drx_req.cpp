@@ -91,6 +91,8 @@ int drx_init(const char *name)
     return 0;
 }
 
+void drx_de_init() { LogPrint(LOG_TIME, "drx_de_init:\n"); }
+
 void drx_set_use_curl_global(bool on) { use_curl_global = on; }
 void drx_set_use_https_global(bool on) { use_https_global = on; }
 

@@ -93,8 +93,7 @@ struct drx_req {
     std::stop_token owner; // once this is asked to stop, no stop is taken back
 };
 
-// Before the first request and after the last. `name` goes to the scanners: "Korvane 64Bit - 6.02.43". The
-// end waits some seconds for sessions that are still being closed.
+// Before the first request and after the last. `name` goes to the scanners: "Korvane 64Bit - 6.02.43".
 int drx_init(const char *name);
 void drx_de_init();
 void drx_set_use_curl_global(bool on); // for connections made from now on
@@ -122,6 +121,7 @@ int drx_open(drx_req &req);
 int drx_open_locked(drx_req &req); // always a new one; the caller holds the request lock
 int drx_close(drx_req &req);       // also 0 when the scanner has closed it by itself
 void drx_set_id(drx_req &req, const char *id);
+void drx_end_sessions(); // for the very end of a program: waits some seconds for those that are left
 
 // A scanner that is in use is asked again for so long, and `in_use` called each time. When a program has
 // crashed, its session ends by itself.

@@ -1,4 +1,3 @@
-#include "foundation/log.h"
 #include "platform/stop.h"
 #include "scanner/drx_req.h"
 #include "scanner/drx_turn.h"
@@ -35,9 +34,21 @@ void ask_to_open(drx_req &own, const std::stop_token &stop)
 
 void ask_to_close(drx_req &own)
 {
-    ask(own, {.name = "drx_close", .target = "/cgi/drxclose?$ID", .record = "close"});
-    current(own).session_id.clear();
-    current(own).is_open = false;
+    const int result = ask(own, {.name = "drx_close", .target = "/cgi/drxclose?$ID", .record = "close"});
+    const bool is_cut_off = (result >= DRX_API_ERR_CONNECT && result <= DRX_API_ERR_TCPIP_READ_TIMEOUT) ||
+                            result == DRX_API_ERR_CONNECT_TIMEOUT ||
+                            result == DRX_API_ERR_SOCKET_GRACEFULLY_CLOSED;
+    current(own).is_open = is_cut_off; // then the scanner may not even have heard it
+    if (!is_cut_off)
+        current(own).session_id.clear();
+}
+
+void close_once_it_answers(drx_req &own)
+{
+    const auto end = steady_clock::now() + DRX_AFTER_A_CRASH;
+    do
+        ask_to_close(own);
+    while (current(own).is_open && steady_clock::now() < end && !stop_wait(drx_stop_token(own), 1s));
 }
 
 // These requests go on when whoever waits for them is stopped: a scanner whose answer nobody takes keeps a
@@ -45,21 +56,31 @@ void ask_to_close(drx_req &own)
 class errands
 {
 public:
-    ~errands() { end(); }
-
-    // False: stopped. A session that is opened nevertheless is closed again.
+    // False: stopped. A session that is open in the end is closed without the caller.
     bool run(const std::shared_ptr<drx_req> &own, const request &ask, const std::stop_token &stop)
     {
         std::unique_lock lock(mutex_);
         all_.remove_if([](const errand &each) { return each.is_over; });
         errand &now = all_.emplace_back();
         now.thread = std::jthread([this, &now, own, ask](const std::stop_token &end) {
-            const std::stop_callback at_end(end, [&own] { drx_stop(*own); });
-            ask(*own);
-            finish(now, *own);
+            {
+                const std::stop_callback at_end(end, [&own] { drx_stop(*own); });
+                ask(*own);
+                if (tell(now, &errand::is_answered) && current(*own).is_open)
+                    close_once_it_answers(*own);
+            }
+            tell(now, &errand::is_over);
         });
         now.is_left = !changed_.wait(lock, stop, [&now] { return now.is_answered; });
         return !now.is_left;
+    }
+
+    void leave_session(const std::shared_ptr<drx_req> &own)
+    {
+        std::stop_source at_once;
+        at_once.request_stop();
+        run(
+            own, [](drx_req &) {}, at_once.get_token());
     }
 
     // Waits for all, but not for a scanner that has ceased to answer.
@@ -85,18 +106,13 @@ private:
         std::jthread thread;
     };
 
-    void finish(errand &now, drx_req &own)
+    // True: whoever waited for it has left.
+    bool tell(errand &now, bool errand::*step)
     {
-        std::unique_lock lock(mutex_);
-        now.is_answered = true;
+        std::lock_guard lock(mutex_);
+        now.*step = true;
         changed_.notify_all();
-        if (now.is_left && current(own).is_open) {
-            lock.unlock();
-            ask_to_close(own);
-            lock.lock();
-        }
-        now.is_over = true;
-        changed_.notify_all();
+        return now.is_left;
     }
 
     std::mutex mutex_; // guards all of them
@@ -110,20 +126,26 @@ errands &all_errands()
     return all;
 }
 
-// The errand takes the session with it. Who is stopped meanwhile has none any more.
-int run_errand(drx_req &req, const request &ask)
+// Takes the session with it.
+std::shared_ptr<drx_req> errand_of(drx_req &req)
 {
-    const auto own = drx_new_req();
+    auto own = drx_new_req();
     own->use_curl = req.use_curl;
     own->use_https = req.use_https;
     own->http_verbose = req.http_verbose;
     own->silent = req.silent;
     own->customer_flags = req.customer_flags;
-    drx_host &host = current(req);
-    own->hosts[0] = host;
-    const auto turn = host.turn;
-    host.session_id.clear();
-    host.session_ended();
+    own->hosts[0] = current(req);
+    current(req).session_id.clear();
+    current(req).session_ended();
+    return own;
+}
+
+// Who is stopped meanwhile has no session any more.
+int run_errand(drx_req &req, const request &ask)
+{
+    const auto turn = current(req).turn;
+    const auto own = errand_of(req);
     req.err_typ = DRX_NO_ERROR;
     req.status1.clear();
     req.status2.clear();
@@ -132,9 +154,9 @@ int run_errand(drx_req &req, const request &ask)
             turn->ends();
         return req.result = DRX_API_ERR_INTERUPTED;
     }
-    host = own->hosts[0];
-    if (!host.is_open)
-        host.session_ended();
+    current(req) = own->hosts[0];
+    if (!own->hosts[0].is_open)
+        current(req).session_ended();
     req.err_typ = own->err_typ;
     req.status_code = own->status_code;
     req.status_typ = own->status_typ;
@@ -198,6 +220,8 @@ int drx_close(drx_req &req)
         if (host.turn)
             host.turn->ends();
         const int result = run_errand(req, ask_to_close);
+        if (host.is_open)
+            all_errands().leave_session(errand_of(req));
         return result == DRX_ERR_SESSION_ID ? req.result = DRX_OK : result; // then it is closed
     };
     return drx_request_all(req, "drx_close", close, false);
@@ -205,8 +229,4 @@ int drx_close(drx_req &req)
 
 void drx_set_id(drx_req &req, const char *id) { current(req).session_id = id ? id : ""; }
 
-void drx_de_init()
-{
-    LogPrint(LOG_TIME, "drx_de_init:\n");
-    all_errands().end();
-}
+void drx_end_sessions() { all_errands().end(); }

@@ -206,13 +206,19 @@ void follow(GtkWidget *widget, scr_binding &binding, unsigned flags)
 // A button shows that its command has to wait; who presses its key may not even see it.
 gboolean tell_refusal(GtkWidget *widget, guint, gpointer)
 {
-    static guint32 told = 0; // the press: several widgets may have that key
-    const std::string why = gtk_widget_is_sensitive(widget)
-                                ? ""
-                                : kvn_script_signal_refusal(scr_binding_get(widget).signal.c_str());
-    if (!why.empty() && std::exchange(told, gtk_get_current_event_time()) != gtk_get_current_event_time())
+    // Several widgets may have that key, and could do it by the time the message has been read.
+    static std::pair<guint32, std::string> told; // the press, and its command
+    const std::pair now(gtk_get_current_event_time(), scr_binding_get(widget).signal);
+    const bool is_told = now.first && now == told;
+    if (!is_told && gtk_widget_is_sensitive(widget))
+        return TRUE;
+    g_signal_stop_emission_by_name(widget, "can-activate-accel"); // GTK would look again
+    const std::string why = is_told ? "" : kvn_script_signal_refusal(now.second.c_str());
+    if (!why.empty()) {
+        told = now;
         clv_status_put(nullptr, why.c_str(), CLV_STATUS_TELL_INFO);
-    return gtk_widget_is_sensitive(widget);
+    }
+    return FALSE;
 }
 
 void add_hotkey(const kvn_script &script, const kvn_script_item &item, GtkWidget *widget,

@@ -44,7 +44,7 @@ scr_img_list::scr_img_list(GtkWidget *self)
     ask_for_list(); // a side bar may be loaded while a job is open
 }
 
-void scr_img_list::ask_for_list() const { kvn_script_signal_send("signal-intern-img-mng-cmd", "tell-list"); }
+void scr_img_list::ask_for_list() const { kvn_script_signal_send("signal-img-mng-intern-get", "tell-list"); }
 
 void scr_img_list::changed(const script_signal_call &call)
 {

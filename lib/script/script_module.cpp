@@ -7,6 +7,7 @@
 #include "script/kvn_script.h"
 #include "script/script_signal.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <functional>
@@ -77,21 +78,26 @@ void kvn_script_remote_id_add(const char *id, GtkWidget *widget)
                      nullptr);
 }
 
+// A button that the user could not press is not pressed from outside either.
+GtkWidget *kvn_script_remote_id_get(const char *id)
+{
+    const auto [first, last] = button_ids.equal_range(id ? id : "");
+    const auto found = std::find_if(first, last, [](const auto &each) {
+        return gtk_widget_is_sensitive(each.second) && press_of(each.second);
+    });
+    return found == last ? nullptr : found->second;
+}
+
 bool kvn_script_remote_id_call(const char *id)
 {
     bool pressed = false;
     gui_call([&] {
-        std::function<void()> press;
-        const auto [first, last] = button_ids.equal_range(id ? id : "");
-        // A button that the user could not press is not pressed from outside either.
-        for (auto each = first; each != last && !press; ++each)
-            if (gtk_widget_is_sensitive(each->second))
-                press = press_of(each->second);
-        pressed = press != nullptr;
-        if (pressed || first == last) // who may press it soon asks again and again
+        GtkWidget *const button = kvn_script_remote_id_get(id);
+        pressed = button != nullptr;
+        if (pressed || !button_ids.contains(id ? id : "")) // who may press it soon asks again and again
             LogPrint(LOG_TIME, "Button id >%s< %s\n", id ? id : "", pressed ? "pressed" : "not found");
         if (pressed)
-            press();
+            press_of(button)();
     });
     return pressed;
 }

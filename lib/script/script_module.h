@@ -23,6 +23,7 @@ void kvn_script_deinit_module();
 // Several may have one id, such as the same bar around each page: whichever can be used is pressed. Gone with
 // the widget.
 void kvn_script_remote_id_add(const char *id, GtkWidget *widget);
+GtkWidget *kvn_script_remote_id_get(const char *id); // that can be pressed now; null: none
 bool kvn_script_remote_id_call(const char *id); // presses it, from any thread; false: it cannot be pressed
 void kvn_script_script_remote_ids(FILE *file);  // lists them, and which can be pressed now
 // Which keys and devices press it, for its tooltip; empty: none. The hotkeys fill it.

@@ -264,6 +264,18 @@ unsigned own_kinds(int origin)
            (all & ~SIGNAL_FROM_OUTSIDE & SIGNAL_FROM_SCRIPT ? unsigned{ACTIVE_LUA} : 0u);
 }
 
+// What may run beside a command that comes from there. A person sees the page that he leafs to or marks,
+// whatever comes meanwhile. A program's next step is for the pages that are being made; and another program
+// cannot know which page a batch has on show.
+unsigned may_run_beside(unsigned beside, int origin)
+{
+    const unsigned own = own_kinds(origin);
+    const bool is_other_program = (origin & (SIGNAL_FROM_SCRIPT | SIGNAL_FROM_HOTKEY)) == SIGNAL_FROM_OUTSIDE;
+    const unsigned hinders = (own && beside < FINDS_ITS_MOMENT ? unsigned{ACTIVE_PAGES} : 0u) |
+                             (is_other_program && beside != BESIDE_ANYTHING ? unsigned{ACTIVE_SCAN} : 0u);
+    return (beside & ~hinders) | own;
+}
+
 // The handler may go while it waits.
 bool is_there(const std::string &name, const std::shared_ptr<const kvn_script_signal_func> &handler)
 {
@@ -292,16 +304,14 @@ struct permission {
     }
 };
 
-bool refuses(permission &asked, const entry &listener, unsigned own)
+bool refuses(permission &asked, const entry &listener, int origin)
 {
     const std::string &name = asked.name;
     const auto handler = listener.handler;
     const signal_moment moment = listener.moment;
     std::string why = asked.refusal(moment);
-    // A person may leaf while pages are made. A program's next step is for these pages.
-    const bool needs_pages = own && moment.beside < FINDS_ITS_MOMENT;
     if (why.empty())
-        why = signal_wait_for_turn((needs_pages ? moment.beside & ~ACTIVE_PAGES : moment.beside) | own);
+        why = signal_wait_for_turn(may_run_beside(moment.beside, origin));
     if (!is_there(name, handler))
         return true;
     if (why.empty())
@@ -355,7 +365,7 @@ int send(const script_signal &signal, bool from_thread = false)
                                       own_kinds(signal.origin)};
         const auto handler = listener.handler;
         const signal_properties &properties = *listener.properties;
-        if (refuses(asked, listener, call.own)) {
+        if (refuses(asked, listener, signal.origin)) {
             refused = true;
             return;
         }
@@ -472,7 +482,7 @@ std::string kvn_script_signal_refusal(const char *name, int origin)
             if (const entry &listener = *slots[slot]; listener.handler && why.empty()) {
                 why = permission{listener.name}.refusal(listener.moment);
                 if (why.empty())
-                    why = activity_refusal(listener.moment.beside | own_kinds(origin));
+                    why = activity_refusal(may_run_beside(listener.moment.beside, origin));
             }
     });
     return why;

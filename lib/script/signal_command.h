@@ -12,7 +12,7 @@
 // function, which takes the call or nothing, and gives a result or nothing, which is 0. Who names nothing
 // that may run beside it is refused while anything does, and the user is told: nobody changes a job in the
 // middle of a scan because a row was forgotten. A command of a hotkey program or a script runs beside its
-// own.
+// own. One that another program gives runs beside a scan into the job only with BESIDE_ANYTHING.
 //
 //     kvn_script_signal_listen(self, {{"signal-kvn-job-load", [this](const script_signal_call &call) {
 //                                          return load(call.message);

@@ -1,5 +1,6 @@
 #include "start/kvn_start.h"
 
+#include "config/app_running.h"
 #include "config/global_prop.h"
 #include "config/kvn_home.h"
 #include "config/user_talk.h"
@@ -19,6 +20,7 @@
 #include "platform/gui_call.h"
 #include "remote/kvn_remote_ctrl.h"
 #include "scanner/clv_events.h"
+#include "scanner/drx_req.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "start/check_permissions.h"
 #include "start/crash_dump.h"
@@ -237,4 +239,6 @@ void kvn_env_free()
 {
     kvn_env_cfg_close();
     LogClose();
+    app_running_end();
+    drx_end_sessions();
 }

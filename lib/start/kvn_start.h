@@ -32,5 +32,6 @@ void kvn_make_remote_ctrl(const char *own_scanner = nullptr);
 
 // Stops what the environment runs: remote control, scanner events, user rights.
 void kvn_env_deinit();
-// Writes and closes the settings, and closes the log.
+// Writes and closes the settings, and closes the log. Then the program can be started again, while this one
+// waits until its scanner is free.
 void kvn_env_free();

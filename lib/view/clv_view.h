@@ -125,8 +125,9 @@ void clv_view_set_fit(GtkWidget *view, int fit); // clv_fit
 
 // Each asks the image manager to make the page anew ("signal-kvn-virtual-rescan-confirm"), which takes what
 // to do from clv_view_get_parlist.
-void clv_view_rotate(GtkWidget *view, int angle, int scale); // angle / scale degrees, clockwise
-void clv_view_mirror(GtkWidget *view, int direction);        // 1 horizontally, 2 vertically
+// 0: it has begun.
+int clv_view_rotate(GtkWidget *view, int angle, int scale); // angle / scale degrees, clockwise
+int clv_view_mirror(GtkWidget *view, int direction);        // 1 horizontally, 2 vertically
 void clv_view_rotate_dialog(GtkWidget *view);
 constexpr int VIEW_ROTATION_UNDO = -1000000;
 void clv_view_rot_dialog_rotate(GtkWidget *view, int angle); // in 1/global_prop.rotation_scale degrees

@@ -21,20 +21,10 @@ struct command_row {
     void (*run)(clv_view &view);
 };
 
-void rotate(clv_view &view, int degrees)
-{
-    clv_view_rotate(view.self, degrees * global_prop.rotation_scale, global_prop.rotation_scale);
-}
-
 constexpr command_row COMMANDS[] = {
     {"fullscreen_open", [](clv_view &view) { view.open_fullscreen(); }},
     {"fullscreen_close", [](clv_view &view) { view.close_fullscreen(); }},
-    {"rot90", [](clv_view &view) { rotate(view, 90); }},
-    {"rot180", [](clv_view &view) { rotate(view, 180); }},
-    {"rot270", [](clv_view &view) { rotate(view, 270); }},
     {"rotdialog", [](clv_view &view) { clv_view_rotate_dialog(view.self); }},
-    {"hmirror", [](clv_view &view) { clv_view_mirror(view.self, 1); }},
-    {"vmirror", [](clv_view &view) { clv_view_mirror(view.self, 2); }},
     {"deleteselected", [](clv_view &view) { clv_tool_remove_selected(clv_draw_get_tool_root(view.draw)); }},
     {"deleteall", [](clv_view &view) { clv_view_remove_all_tools(view.self); }},
     {"next", [](clv_view &view) { tool_root_select_next_tool(clv_draw_get_tool_root(view.draw)); }},
@@ -48,6 +38,17 @@ constexpr command_row COMMANDS[] = {
          else if (view.page.shown == VIEW_IMAGE)
              clv_view_reload(view.self, VIEW_PREVIEW);
      }},
+};
+
+constexpr struct {
+    const char *word;
+    int (*ask)(GtkWidget *view);
+} TURNS[] = {
+    {"rot90", [](GtkWidget *view) { return clv_view_rotate(view, 90, 1); }},
+    {"rot180", [](GtkWidget *view) { return clv_view_rotate(view, 180, 1); }},
+    {"rot270", [](GtkWidget *view) { return clv_view_rotate(view, 270, 1); }},
+    {"hmirror", [](GtkWidget *view) { return clv_view_mirror(view, 1); }},
+    {"vmirror", [](GtkWidget *view) { return clv_view_mirror(view, 2); }},
 };
 
 // What others do.
@@ -115,6 +116,8 @@ int clv_view::command(const char *message)
         return 0;
     if (const auto *const row = find(ZOOMS, tool))
         return zoom(row->step) ? 0 : 1;
+    if (const auto *const turn = find(TURNS, tool))
+        return turn->ask(self);
     if (const auto *const row = find(TOOLS, tool)) {
         if (row->how == view_tool::ONCE || (row->how == view_tool::ONCE_OR_ON && for_one_press))
             clv_draw_set_one_tool(draw, on ? row->select : 0);
@@ -154,11 +157,11 @@ int clv_view::file_command(const script_signal_call &call)
 
 // ---- what makes the page anew ----
 
-void clv_view::ask_for_rescan(int angle, int mirrored)
+int clv_view::ask_for_rescan(int angle, int mirrored)
 {
     rotation = angle;
     mirror = mirrored;
-    kvn_script_signal_send("signal-kvn-virtual-rescan-confirm");
+    return kvn_script_signal_send("signal-kvn-virtual-rescan-confirm");
 }
 
 void clv_view::confirm()
@@ -167,23 +170,25 @@ void clv_view::confirm()
     ask_for_rescan(0, mirror);
 }
 
-void clv_view_rotate(GtkWidget *view, int angle, int scale)
+int clv_view_rotate(GtkWidget *view, int angle, int scale)
 {
-    g_return_if_fail(scale != 0);
-    view_of(view).ask_for_rescan(static_cast<int>(int64_t{angle} * global_prop.rotation_scale / scale),
-                                 view_of(view).mirror);
+    g_return_val_if_fail(scale != 0, 1);
+    return view_of(view).ask_for_rescan(static_cast<int>(int64_t{angle} * global_prop.rotation_scale / scale),
+                                        view_of(view).mirror);
 }
 
-void clv_view_mirror(GtkWidget *view, int direction)
+int clv_view_mirror(GtkWidget *view, int direction)
 {
-    view_of(view).ask_for_rescan(view_of(view).rotation, direction);
+    return view_of(view).ask_for_rescan(view_of(view).rotation, direction);
 }
 
 void clv_view_rot_dialog_rotate(GtkWidget *view, int angle)
 {
     clv_view &self = view_of(view);
-    if (angle != VIEW_ROTATION_UNDO)
-        return self.ask_for_rescan(angle < 0 ? angle + 360 * global_prop.rotation_scale : angle, self.mirror);
+    if (angle != VIEW_ROTATION_UNDO) {
+        self.ask_for_rescan(angle < 0 ? angle + 360 * global_prop.rotation_scale : angle, self.mirror);
+        return;
+    }
     clv_view_set_focus(view);
     self.rotation = 0;
     kvn_script_signal_send("signal-kvn-virtual-rescan-undo");

@@ -100,7 +100,7 @@ struct clv_view {
 
     int command(const char *message);
     int file_command(const script_signal_call &call);
-    void ask_for_rescan(int angle, int mirrored);
+    int ask_for_rescan(int angle, int mirrored);
     void confirm();
 
     // ---- zoom, keys, wheel, fullscreen (clv_view_zoom.cpp) ----

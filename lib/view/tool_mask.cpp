@@ -1,7 +1,7 @@
 #include "foundation/clv_lex.h"
 #include "foundation/log.h"
 #include "parameters/drx_par_str.h"
-#include "view/tool_kinds.h"
+#include "view/tool_texts.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,7 +1,7 @@
 #include "foundation/calc_unit.h"
 #include "parameters/drx_par_entry.h"
 #include "view/region_search.h"
-#include "view/tool_kinds.h"
+#include "view/tool_texts.h"
 
 #include <algorithm>
 #include <cmath>

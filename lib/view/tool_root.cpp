@@ -3,7 +3,7 @@
 #include "parameters/drx_par_entry.h"
 #include "parameters/drx_par_update.h"
 #include "view/tool.h"
-#include "view/tool_kinds.h"
+#include "view/tool_texts.h"
 
 #include <algorithm>
 #include <cmath>

@@ -46,13 +46,8 @@ int run_script(const std::string &host, const std::string &proxy, const std::str
     return result != DRX_OK || closed != DRX_OK;
 }
 
-} // namespace
-
-int main(int argc, char **argv)
+int run(arg_cursor arguments, const std::stop_token &stop)
 {
-    const std::stop_token stop = app_stop_on_signal();
-    drx_init("DRX Check Agent (Calvora)/0.4");
-    arg_cursor arguments(argc, argv);
     std::string host, proxy, file;
     if (!arguments.left())
         drx_script_shell(nullptr, nullptr, false, stop);
@@ -75,4 +70,15 @@ int main(int argc, char **argv)
         }
     }
     return 0;
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    const std::stop_token stop = app_stop_on_signal();
+    drx_init("DRX Check Agent (Calvora)/0.4");
+    const int result = run(arg_cursor(argc, argv), stop);
+    drx_end_sessions();
+    return result;
 }

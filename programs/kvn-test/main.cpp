@@ -192,8 +192,8 @@ int main(int argc, char **argv)
         puts("kvn_test_exit");
     else
         print_versions();
-    drx_de_init();
     kvn_env_deinit();
+    drx_de_init(); // behind the last session
     kvn_env_free();
     return status.value_or(1);
 }

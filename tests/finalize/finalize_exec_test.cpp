@@ -5,6 +5,7 @@
 #include "finalize/finalize_infos.h"
 #include "finalize/finalize_journal.h"
 #include "finalize/finalize_log.h"
+#include "finalize/finalize_maker.h"
 #include "platform/replace_file.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
@@ -280,6 +281,34 @@ TEST_F(finalize_exec_test, a_stop_ends_a_program_and_a_paused_job_goes_on)
     EXPECT_EQ(text("o/x.runs"), "x\nx\n");
     EXPECT_EQ(text("o/first"), "not written again");
     EXPECT_THAT(log(), testing::Not(HasSubstr("exit code 0")));
+}
+
+TEST_F(finalize_exec_test, a_paused_job_makes_the_document_anew_that_it_had_begun_with)
+{
+    script("slow.sh", "echo half >\"$1\"; [ -e \"$2\" ] || sleep 60; echo whole >\"$1\"\n");
+    finalize_job_request earlier;
+    earlier.job_name = "Deeds";
+    finalize_mark(folder.file("o/x", "old"), earlier);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20)); // files know the time to some milliseconds
+    std::timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    write_request("string JobName \"Deeds\" int Asked " + std::to_string(now.tv_sec) +
+                  " int AskedNanoseconds " + std::to_string(now.tv_nsec));
+    commands("callext dstfile=\"@/o/x\" prg=\"@/slow.sh\" parh=\"@/o/x\" parh=\"@/go\";\neof");
+    std::stop_source stop;
+    std::atomic<int> answer = 0;
+    std::jthread user([&] {
+        while (text("o/x") != "half\n")
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        answer = FINALIZE_PAUSED;
+        stop.request_stop();
+    });
+    EXPECT_EQ(run({[&](const finalize_progress &) { return answer.load(); }, stop.get_token()}),
+              FINALIZE_PAUSED);
+    EXPECT_EQ(text("o/x"), "old");
+    folder.file("go", "");
+    EXPECT_EQ(run(), 0) << log();
+    EXPECT_EQ(text("o/x"), "whole\n");
 }
 
 TEST_F(finalize_exec_test, a_resumed_job_makes_again_what_has_gone)
@@ -570,17 +599,22 @@ TEST_F(finalize_exec_test, a_full_disk_is_named_when_a_program_fails)
 
 TEST_F(finalize_exec_test, jobs_that_copy_to_one_name_at_once_do_not_mix)
 {
-    finalize_journal first(folder / "c/finalize.job"), second(folder / "t/finalize.job");
-    for (finalize_journal *journal : {&first, &second}) {
-        const std::string page =
-            folder.file(journal == &first ? "1" : "2", journal == &first ? "first" : "second");
-        ASSERT_EQ(journal->start(), 0);
-        ASSERT_EQ(journal->copy({page, folder / "o/x"}), 0);
+    for (const bool is_replaced : {false, true}) {
+        std::filesystem::remove(folder / "o/x");
+        if (is_replaced)
+            folder.file("o/x", "of an earlier job");
+        finalize_journal first(folder / "c/finalize.job"), second(folder / "t/finalize.job");
+        for (finalize_journal *journal : {&first, &second}) {
+            const std::string page =
+                folder.file(journal == &first ? "1" : "2", journal == &first ? "first" : "second");
+            ASSERT_EQ(journal->start(), 0);
+            ASSERT_EQ(journal->copy({page, folder / "o/x"}), 0);
+        }
+        EXPECT_EQ(first.settle(), 0);
+        EXPECT_EQ(text("o/x"), "first");
+        EXPECT_EQ(second.settle(), FINALIZE_ERR_DOUBLE_NAME) << is_replaced;
+        EXPECT_EQ(text("o/x"), "first");
     }
-    EXPECT_EQ(first.settle(), 0);
-    EXPECT_EQ(text("o/x"), "first");
-    EXPECT_EQ(second.settle(), FINALIZE_ERR_DOUBLE_NAME);
-    EXPECT_EQ(text("o/x"), "first");
 }
 
 // The second job begins and ends while the first one's program still writes.

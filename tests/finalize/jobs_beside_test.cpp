@@ -1,3 +1,4 @@
+#include "config/user_talk.h"
 #include "finalize/finalize_create_job_file.h"
 #include "finalize/finalize_exec.h"
 #include "finalize/finalize_job.h"
@@ -8,6 +9,7 @@
 #include <random>
 #include <spawn.h>
 #include <sys/wait.h>
+#include <thread>
 
 extern char **environ;
 
@@ -18,36 +20,85 @@ using file_texts = std::map<std::string, std::string>;
 
 struct named_job {
     std::string id, name, capture;
+    const char *out = "out"; // where it finalizes to, however that is spelled
+    bool is_shared = false;  // into a folder that others use, too, for files of the same names
     enum { IDLE, ASKED, WRITTEN } state = IDLE; // WRITTEN: its command file
-    file_texts wanted = {};                     // what it is to make
-    file_texts earlier = {};                    // of this name, when one was asked
-    bool deletes = false;
+    file_texts pages = {};
+    file_texts wanted = {};  // what it is to make
+    file_texts earlier = {}; // of this name, when one was asked
+    bool deletes = false, is_deleted = false;
+
+    bool is_read() const { return name != "Box" && id.back() % 2 != 0; } // its texts, by a program
 };
 
-// Jobs whose names lie in one another's folders, each with pages of its own.
+// Jobs whose names lie in one another's folders, each with pages of its own. KVN_OUT: a folder for the
+// finished files, on a disk that keeps no marks, say (mount -t ramfs).
 class jobs_beside : public finalize_job
 {
 protected:
     jobs_beside()
     {
-        activate({"image"});
-        build();
-        for (const char *name :
-             {"A", "A/1", "A/1/x", "A/2", "B", "B 1", "Box", "Box", "Box/2024", "Box/2025"}) {
-            const std::string id = std::to_string(100 + jobs.size()), capture = home / ("c" + id);
-            for (const char *directory : {"images/0000", "info/0000", "log"})
-                std::filesystem::create_directories(capture + "/" + directory);
-            std::filesystem::create_directory(capture + "/job");
-            std::filesystem::copy(folder.path(), capture + "/job/default",
-                                  std::filesystem::copy_options::recursive);
-            home.file("c" + id + "/job/job-dir-info",
-                      "group \"JobDirInfo\" { string ActiveTemplate \"default\" }");
-            home.file("c" + id + "/job/default/job-index",
-                      std::string("group \"NameVariables\" { string job_name \"") + name +
-                          "\" string finalize_path \"" + home / "out" + "\" }");
-            home.file(id + ".kvn-job", "version 1\nstring JOB_PATH = \"" + capture + "\"\n");
-            jobs.push_back({.id = id, .name = name, .capture = capture});
+        if (const char *const disk = getenv("KVN_OUT")) {
+            std::filesystem::remove_all(disk + std::string("/finished"));
+            std::filesystem::create_directory(disk + std::string("/finished"));
+            std::filesystem::create_directory_symlink(disk + std::string("/finished"), home / "finished");
         }
+        std::filesystem::create_directory(home / "finished");
+        std::filesystem::create_directory_symlink(home / "finished", home / "out");
+        user_talk_set({.message = [](const char *) {}, .ask = [](const char *, bool) { return true; }});
+        // Half of the jobs have their files made by a program that writes into them bit by bit.
+        home.file("tesseract",
+                  "#!/bin/sh\nhead -c 300 \"$1\" >\"$2.pdf\"\ntail -c +301 \"$1\" >>\"$2.pdf\"\n");
+        std::filesystem::permissions(home / "tesseract", std::filesystem::perms::all);
+        setenv("PATH", (home.path() + ":" + getenv("PATH")).c_str(), 1);
+        constexpr struct {
+            const char *name, *out = "out";
+            bool is_shared = false;
+        } JOBS[] = {{"A"},
+                    {"A/1", "finished"},
+                    {"A/1/x"},
+                    {"A/2", "out/../out"},
+                    {"B"},
+                    {"B 1"},
+                    {"Box"},
+                    {"Box"},
+                    {"Box/2024"},
+                    {"Box/2025"},
+                    {"Post", "out", true},
+                    {"Bills", "out", true},
+                    {"Letters", "finished", true},
+                    {"Orders", "finished", true}};
+        for (const auto &[name, its_out, is_shared] : JOBS) {
+            const std::string id = std::to_string(100 + jobs.size());
+            jobs.push_back({.id = id,
+                            .name = name,
+                            .capture = home / ("c" + id),
+                            .out = its_out,
+                            .is_shared = is_shared});
+            prepare(jobs.back());
+        }
+    }
+
+    void prepare(const named_job &job)
+    {
+        if (job.is_shared)
+            paths.text[JOB_IMAGE_PATH] = home / (job.out + std::string("/In"));
+        activate({job.is_read() ? "tesseract" : "image"});
+        format(job.is_read() ? "tesseract" : "image").name =
+            job.is_shared ? "%04d(page_number)" : "%s(job_name)-%04d(page_number)";
+        build();
+        paths = {};
+        for (const char *directory : {"images/0000", "info/0000", "log"})
+            std::filesystem::create_directories(job.capture + "/" + directory);
+        std::filesystem::create_directory(job.capture + "/job");
+        std::filesystem::copy(folder.path(), job.capture + "/job/default",
+                              std::filesystem::copy_options::recursive);
+        home.file("c" + job.id + "/job/job-dir-info",
+                  "group \"JobDirInfo\" { string ActiveTemplate \"default\" }");
+        home.file("c" + job.id + "/job/default/job-index", "group \"NameVariables\" { string job_name \"" +
+                                                               job.name + "\" string finalize_path \"" +
+                                                               home / job.out + "\" }");
+        home.file(job.id + ".kvn-job", "version 1\nstring JOB_PATH = \"" + job.capture + "\"\n");
     }
 
     void scan(named_job &job, int pages)
@@ -58,19 +109,21 @@ protected:
         file_list_set_head_data(*list, img_list_data(img_list_head{}));
         file_list_begin(*list);
         job.wanted.clear();
+        job.pages.clear();
         for (int page = 1; page <= pages; ++page) {
             const std::string file = job.capture + "/images/" + id_of(page);
             write_jpeg(file, {.width = 30, .height = 20});
             std::ofstream(file, std::ios::app) << job.id << ' ' << ++scanned;
             home.file("c" + job.id + "/info/" + id_of(page), "version=2\nstring format \"jpg\"\n");
             add_page(*list, id_of(page), IMAGE_PRESENT | INFO_PRESENT);
-            const std::string name = job.name + clv_strdup_printf("-%04d.jpg", page);
-            job.wanted[home / ("out/" + job.name + "/" + name)] = read_text(file);
+            const std::string name = (job.is_shared ? "In/" : job.name + "/" + job.name + "-") +
+                                     clv_strdup_printf("%04d.", page) + (job.is_read() ? "pdf" : "jpg");
+            job.wanted[home / ("out/" + name)] = job.pages[file] = read_text(file);
         }
         file_list_commit(*list);
     }
 
-    void ask(named_job &job, finalize_answer answer)
+    void ask(named_job &job, finalize_answer answer, bool deletes_job, bool no_checks)
     {
         job.earlier = done[job.name];
         finalize_talk talk;
@@ -81,12 +134,18 @@ protected:
                     EXPECT_TRUE(others == job.name || !theirs.contains(file)) << file << " is of " << others;
             return answer;
         };
+        talk.files_exist = [](const std::vector<std::string> &, bool stay) {
+            return stay ? ANSWER_CANCEL : ANSWER_OVERWRITE;
+        };
         finalize_talk_set(talk);
         finalize_job_request request;
-        if (clv_finalize_job((home / (job.id + ".kvn-job")).c_str(), 0, false) != FINALIZE_JOB_QUEUED)
+        const std::string file = home / (job.id + ".kvn-job");
+        if ((deletes_job ? clv_finalize_delete_job(file.c_str(), 0)
+                         : clv_finalize_job(file.c_str(), 0, no_checks)) != FINALIZE_JOB_QUEUED)
             return;
         finalize_request_read(finalize_marker_file(job.id, MARKER_NEW), job.id, request);
         job.deletes = request.del_dst_dir;
+        job.is_deleted = deletes_job;
         finalize_marker_change(job.id, MARKER_NEW, MARKER_JOB);
         job.state = named_job::ASKED;
     }
@@ -112,8 +171,11 @@ protected:
         return WIFEXITED(status);
     }
 
-    void end(named_job &job, bool well)
+    // `had_ended`: before this run. Whatever has become of its files since is not its doing.
+    void end(named_job &job, bool well, bool had_ended = false)
     {
+        const bool has_gone = job.is_deleted && well;
+        well = well && !had_ended;
         file_texts &now = done[job.name];
         if (well) {
             for (const auto &[file, text] : job.wanted) {
@@ -124,10 +186,15 @@ protected:
                 EXPECT_TRUE(job.wanted.contains(file) || read_text(file) != text)
                     << file << " is still there";
         }
-        std::erase_if(now, [](const auto &each) { return !std::filesystem::exists(each.first); });
-        for (auto &[file, text] : now)
-            text = read_text(file);
+        for (const auto &[file, text] : job.wanted) // some, when it failed
+            if (now.contains(file) && read_text(file) == text)
+                now[file] = text;
+        std::erase_if(now, [](const auto &each) { return read_text(each.first) != each.second; });
+        for (const auto &[file, text] : job.pages)
+            EXPECT_TRUE(has_gone || read_text(file) == text) << "page " << file;
         finalize_marker_remove(job.id);
+        if (has_gone)
+            prepare(job);
         for (const std::string &name : dir_list(job.capture.c_str()))
             if (name.starts_with("finalize.job"))
                 std::filesystem::remove(job.capture + "/" + name);
@@ -148,22 +215,30 @@ protected:
         }
     }
 
+    // Under its name; or beside it while a program makes the next one, until the job goes on or is given up.
+    static bool is_kept(const std::string &file, const std::string &text)
+    {
+        const std::filesystem::path path = file;
+        const std::string aside = "." + path.filename().string() + ".tmp";
+        return read_text(file) == text ||
+               std::ranges::any_of(dir_list(path.parent_path().c_str()), [&](const std::string &name) {
+                   return name.starts_with(aside) && read_text(path.parent_path() / name) == text;
+               });
+    }
+
     // Cut off or failed, it has lost nothing of what was there: that went only when all that is new was
     // there.
     void check_earlier(const named_job &job)
     {
-        const auto of_this_name = [&job](const named_job &each) {
-            return each.name == job.name && each.state == named_job::WRITTEN;
-        };
-        if (std::ranges::count_if(jobs, of_this_name) > 1) // the other one may have taken it away
+        if (job.name == "Box") // the other one may have taken it away
             return;
         if (std::ranges::all_of(job.wanted,
                                 [](const auto &each) { return read_text(each.first) == each.second; }))
             return;
         for (const auto &[file, text] : done[job.name]) {
-            const std::string now = read_text(file);
             const auto wanted = job.wanted.find(file);
-            ASSERT_TRUE(now == text || (wanted != job.wanted.end() && now == wanted->second)) << file;
+            ASSERT_TRUE(is_kept(file, text) || (wanted != job.wanted.end() && is_kept(file, wanted->second)))
+                << file;
         }
     }
 
@@ -187,21 +262,43 @@ TEST_F(jobs_beside, take_only_what_is_their_own_whatever_is_answered_and_killed)
         named_job &job = jobs[static_cast<size_t>(below(static_cast<int>(jobs.size())))];
         if (job.state == named_job::IDLE) {
             scan(job, 1 + below(4));
-            ask(job, static_cast<finalize_answer>(below(ANSWER_EDIT)));
+            global_prop.no_ask = below(4) == 0; // as on a workplace without an operator
+            ask(job, static_cast<finalize_answer>(below(ANSWER_EDIT)), job.name != "Box" && below(3) == 0,
+                below(4) == 0);
         } else if (job.state == named_job::ASKED) {
             job.state = named_job::WRITTEN;
             if (finalize_create_job_file(job.id.c_str()) != 0)
                 end(job, false);
         } else {
-            // Killed behind its end, it has nothing more to do, whatever has become of its files since.
-            const bool had_ended = finalize_exec_has_ended(job.id.c_str());
-            bool well = false;
-            const bool is_through = execute(job, below(2) * below(25'000), well);
-            if (!well && !had_ended)
-                check_earlier(job);
-            if (is_through) {
-                ended_well += well;
-                end(job, well && !had_ended);
+            // Another workplace may be at work, too.
+            std::vector<named_job *> together = {&job};
+            const auto other = std::ranges::find_if(jobs, [&job](const named_job &each) {
+                return each.state == named_job::WRITTEN && each.name != job.name;
+            });
+            if (other != jobs.end())
+                together.push_back(&*other);
+            struct run {
+                bool had_ended, well = false, is_through = false;
+            };
+            std::vector<run> runs;
+            {
+                std::vector<std::jthread> threads;
+                for (named_job *each : together)
+                    runs.push_back({finalize_exec_has_ended(each->id.c_str())});
+                for (size_t at = 0; at < together.size(); ++at)
+                    threads.emplace_back([this, &run = runs[at], each = together[at],
+                                          microseconds = below(2) * below(25'000)] {
+                        run.is_through = execute(*each, microseconds, run.well);
+                    });
+            }
+            for (size_t at = 0; at < together.size(); ++at) {
+                const auto &[had_ended, well, is_through] = runs[at];
+                if (!well && !had_ended)
+                    check_earlier(*together[at]);
+                if (is_through) {
+                    ended_well += well;
+                    end(*together[at], well, had_ended);
+                }
             }
         }
         check_others(job.name);

@@ -6,6 +6,7 @@
 #include "dialog/full_screen.h"
 #include "hotkeys/hotkey_bindings.h"
 #include "hotkeys/hotkey_keys.h"
+#include "hotkeys/signal_hotkey_run.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
 #include "temp_folder.h"
@@ -139,7 +140,8 @@ TEST(hotkey_table, runs_what_its_file_binds)
 TEST(hotkey_table, starts_when_what_it_has_stopped_has_ended)
 {
     GtkWidget *window = new_window();
-    hotkey_table other(window), table(window); // as the main window has two kinds of hotkeys
+    gtk_container_add(GTK_CONTAINER(window), clv_status_new()); // says why a key does nothing
+    hotkey_table other(window), table(window);                  // as the main window has two kinds of hotkeys
     table.set({HOTKEY_APP_NONE,
                {{GDK_KEY_F5, 0, "signal \"a\"", "", ""}, {GDK_KEY_F6, 0, "signal \"b\"", "", ""}}});
     listen("a");
@@ -175,6 +177,53 @@ TEST(hotkey_table, starts_when_what_it_has_stopped_has_ended)
         scan = {};
         EXPECT_THAT(finish(), testing::Each("signal-stop"));
     }
+}
+
+// Two keys in haste do what they do one after the other: the second one is for the page of the first.
+TEST(hotkey_table, waits_for_what_ends_by_itself)
+{
+    GtkWidget *window = new_window();
+    gtk_container_add(GTK_CONTAINER(window), clv_status_new());
+    hotkey_table table(window);
+    table.set({HOTKEY_APP_NONE,
+               {{GDK_KEY_F5, 0, "signal \"scan\"", "", ""},
+                {GDK_KEY_F6, 0, "signal \"mark\"", "", ""},
+                {GDK_KEY_F7, 0, "signal \"signal-kvn-scan-stop\"", "", ""},
+                {GDK_KEY_F8, 0, "repeat signal \"scan\"; until 1000000", "", ""}}});
+    bool goes_on = false;
+    hotkey_set_title_func([&goes_on](bool on) { goes_on = on; });
+    running scan;
+    for (const char *const name : {"mark", "signal-stop", "signal-kvn-scan-stop"})
+        listen(name);
+    listen("scan", [&scan] {
+        scan = running(ACTIVE_SCAN);
+        scan.is_single();
+    });
+    struct {
+        unsigned first, second;
+        bool fails;
+        std::vector<std::string> before, after;
+    } const cases[] = {
+        {GDK_KEY_F5, GDK_KEY_F6, false, {"scan"}, {"mark"}},
+        {GDK_KEY_F5, GDK_KEY_F6, true, {"scan"}, {}}, // it would mark the page before
+        {GDK_KEY_F5, GDK_KEY_F7, false, {"scan", "signal-kvn-scan-stop"}, {}}, // which brings the page
+        {GDK_KEY_F8, GDK_KEY_F6, false, {"scan", "signal-stop"}, {"mark"}},
+    };
+    for (const auto &one : cases) {
+        EXPECT_TRUE(press(window, one.first));
+        while (heard.empty())
+            g_main_context_iteration(nullptr, FALSE);
+        EXPECT_TRUE(press(window, one.second));
+        serve();
+        EXPECT_EQ(std::exchange(heard, {}), one.before);
+        if (one.fails || one.first == GDK_KEY_F8)
+            signal_hotkey_set_stop();
+        scan = {};
+        while (goes_on)
+            g_main_context_iteration(nullptr, FALSE);
+        EXPECT_EQ(finish(), one.after);
+    }
+    gtk_widget_destroy(window);
 }
 
 TEST(hotkey_bindings, keys_and_pedals_press_the_buttons_of_the_view)

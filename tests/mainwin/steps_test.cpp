@@ -76,7 +76,8 @@ protected:
         EXPECT_TRUE(wait_until([&] { return bool{done}; }));
     }
 
-    // The slots of its pages in their order, the current one in brackets: "*" marked, "-" a place holder.
+    // The slots of its pages in their order, the current one in brackets: "*" marked, "-" a place holder, "~"
+    // made anew.
     std::string job() const
     {
         count();
@@ -86,7 +87,8 @@ protected:
         file_list_foreach(*store->list, 0, [&](int slot, const std::string &data) {
             const auto entry = img_list_record<img_list_entry>(data);
             const std::string page = std::to_string(slot) + (entry.mark ? "*" : "") +
-                                     (entry.flags & PLACEHOLDER_PRESENT ? "-" : "");
+                                     (entry.flags & PLACEHOLDER_PRESENT ? "-" : "") +
+                                     (entry.version ? "~" : "");
             all += slot == current ? '[' + page + ']' : page + ' ';
             return 0;
         });
@@ -103,6 +105,7 @@ TEST_F(steps, work_on_what_the_one_before_has_brought)
 {
     static constexpr struct {
         const char *first, *second, *job;
+        const char *message = "ask=0";
     } PAIRS[] = {
         {"signal-kvn-single-scan", "signal-img-mng-mark-image", "1 2 4* 5 [3*]"},
         {"signal-kvn-single-scan", "signal-img-mng-delete-image", "1 2 4* [5]"},
@@ -114,25 +117,30 @@ TEST_F(steps, work_on_what_the_one_before_has_brought)
         {"signal-kvn-single-scan-with-placeholder", "signal-img-mng-delete-image", "1 2 4* 5 [3]"},
         {"signal-img-mng-insert-placeholder", "signal-img-mng-mark-image", "1 2 [3*-]4* 5 "},
         {"signal-img-mng-insert-placeholder", "signal-kvn-replace-scan", "1 2 [3]4* 5 "},
+        {"signal-img-mng-insert-placeholder", "signal-img-mng-duplicate-image", "1 2 3- [6-]4* 5 "},
         {"signal-img-mng-duplicate-image", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
         {"signal-img-mng-duplicate-image", "signal-img-mng-image-back", "1 [2]3 4* 5 "},
         {"signal-img-mng-insert-deleted", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
         {"signal-img-mng-delete-image", "signal-img-mng-unmark-image", "1 [4]5 "},
+        {"signal-kvn-single-scan", "signal-img-mng-set-tool", "1 2 4* 5 [3~]", "tool=rot90"},
+        {"signal-kvn-single-scan", "signal-intern-img-mng-cmd", "1 2 4* 5 [3~]", "rotate=90"},
     };
-    for (const auto &[first, second, then] : PAIRS) {
+    for (const auto &[first, second, then, message] : PAIRS) {
         SCOPED_TRACE(std::string(first) + "; " + second);
-        const auto quoted = [](const char *signal) { return '"' + std::string(signal) + R"(" "ask=0")"; };
+        const auto quoted = [&](const char *signal) {
+            return '"' + std::string(signal) + "\" \"" + message + '"';
+        };
         open_new();
         run_hotkey("signal " + quoted(first) + "; signal " + quoted(second) + ";");
         EXPECT_EQ(job(), then);
         open_new();
-        const auto send_by_lua = [](const char *signal) {
-            return "_ScriptSignalSend('', '" + std::string(signal) + "', 'ask=0') ";
+        const auto send_by_lua = [&](const char *signal) {
+            return "_ScriptSignalSend('', '" + std::string(signal) + "', '" + message + "') ";
         };
         run_lua(send_by_lua(first) + send_by_lua(second));
         EXPECT_EQ(job(), then);
         open_new();
-        run_outside({std::string(first) + " ask=0", std::string(second) + " ask=0"});
+        run_outside({std::string(first) + ' ' + message, std::string(second) + ' ' + message});
         EXPECT_EQ(job(), then);
     }
 }
@@ -159,6 +167,90 @@ TEST_F(steps, name_cut_and_delete_the_new_page_each_time)
                    R"("; signal "signal-img-mng-delete-image" "ask=0"; until 20;)");
         EXPECT_THAT(job(), testing::AnyOf("1 2 4* [5]", "1 2 [4*]5 "));
     }
+}
+
+TEST_F(steps, lead_to_the_place_that_the_ready_line_names)
+{
+    const std::string insert = "img-mng-set-mode mode=insert", replace = "img-mng-set-mode mode=replace",
+                      first = "img-mng-move-pos1", last = "img-mng-move-end", scan = "kvn-single-scan",
+                      removes = "img-mng-delete-image ask=0", holds = "img-mng-insert-placeholder";
+    const struct {
+        std::vector<std::string> done;
+        const char *named, *job;
+    } cases[] = {
+        {{insert}, "goes after page 2", "1 2 [3]4* 5 "},
+        {{insert, first}, "goes beside page 1", "[3]1 2 4* 5 "},
+        {{insert, first, scan, removes}, "goes before page 1", "[3]1 2 4* 5 "},
+        {{insert, last}, "goes after page 4", "1 2 4* 5 [3]"},
+        {{insert, removes}, "goes after page 2", "1 4* [2]5 "},
+        {{insert, scan, removes}, "goes after page 2", "1 2 [3]4* 5 "},
+        {{holds, insert}, "goes after page 3", "1 2 3- [6]4* 5 "},
+        {{replace}, "replaces page 2", "1 [2]4* 5 "},
+        {{replace, scan}, "replaces page 3", "1 2 [4]5 "},
+        {{replace, last, scan}, "goes to the end", "1 2 4* 5 [3]"},
+        {{replace, removes}, "goes after page 1", "1 [2]4* 5 "},
+        {{replace, first, removes}, "goes before page 1", "[1]2 4* 5 "},
+        {{replace, holds}, "replaces page 3", "1 2 [3]4* 5 "},
+    };
+    const auto do_next = [this](const std::string &command) {
+        const user inserts_before(
+            [](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "Before"))); });
+        const std::string signal = "signal-" + command.substr(0, command.find(' ')),
+                          message = command.substr(std::min(command.find(' '), command.size()));
+        EXPECT_EQ(send(signal.c_str(), message.c_str() + !message.empty()), 0) << command;
+        count();
+    };
+    for (const auto &[done, named, then] : cases) {
+        SCOPED_TRACE(named);
+        open_new();
+        std::ranges::for_each(done, do_next);
+        const std::string line = std::string("The next scan ") + named;
+        EXPECT_TRUE(wait_until([&] {
+            return find_widget(kvn, [&line](GtkWidget *each) {
+                return GTK_IS_LABEL(each) && gtk_label_get_text(GTK_LABEL(each)) == line;
+            });
+        }));
+        do_next(scan);
+        EXPECT_EQ(job(), then);
+    }
+}
+
+// Whoever names a page keeps it while others come. A key that gives a command names nothing.
+TEST_F(steps, of_a_key_behind_a_typed_name_are_for_the_new_page)
+{
+    for (const auto &[key, job_then] : {std::pair{GDK_KEY_F6, "1 2 4* 5 [3]"}, {'B', "1 [2]4* 5 3 "}}) {
+        open_new();
+        scanner.press("delay:10");
+        EXPECT_EQ(send("signal-kvn-single-scan"), 0);
+        press(top, static_cast<guint>(key));
+        EXPECT_EQ(job(), job_then);
+        scanner.press("delay:0");
+    }
+}
+
+// Which one is on show only a person sees, who presses a button.
+TEST_F(steps, of_another_program_touch_no_page_in_the_middle_of_a_batch)
+{
+    scanner.press("delay:20");
+    KVN_ENV.path_drx_share = home.path();
+    std::filesystem::create_directory(home / "embedded");
+    home.file("embedded/mark.lua", "_ScriptSignalSend('', 'signal-img-mng-mark-image', '')");
+    const std::string script = "signal-kvn-embedded-execute name=mark.lua&location=user";
+    run_outside({"signal-kvn-single-scan", script});
+    EXPECT_EQ(job(), "[1*]");
+
+    EXPECT_EQ(send("signal-kvn-batch-scan"), 0);
+    ASSERT_TRUE(wait_until([this] { return clv_img_mng_images_avail(pages) > 2; }));
+    run_outside({"signal-img-mng-mark-image", "signal-img-mng-image-back",
+                 "signal-img-mng-set-tool tool=rot90", "signal-intern-img-mng-cmd rotate=90", script,
+                 "signal-kvn-single-scan"},
+                COMMAND_FAILED);
+    EXPECT_EQ(send("signal-img-mng-move-pos1"), 0);
+    EXPECT_EQ(clv_img_mng_get_image_pos(pages), 1);
+    run_outside({"signal-img-mng-zomm-plus", "signal-img-mng-intern-get", "signal-kvn-scan-pause 1",
+                 "signal-kvn-scan-pause 0", "signal-batch-stop"});
+    run_outside({"signal-img-mng-move-end", "signal-img-mng-mark-image"}); // behind its last page
+    EXPECT_THAT(job(), testing::AllOf(testing::StartsWith("1* 2 3 "), testing::EndsWith("*]")));
 }
 
 TEST_F(steps, from_outside_wait_for_a_page_and_for_no_person)

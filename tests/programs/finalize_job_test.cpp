@@ -1,6 +1,7 @@
 #include "finalize/finalize_job.h"
 
 #include "config/user_talk.h"
+#include "disk_without_marks.h"
 #include "finalize/finalize_maker.h"
 #include "image/clv_img_check.h"
 #include "image/pdf_image.h"
@@ -702,7 +703,8 @@ TEST_F(finalize_job, what_is_to_be_deleted_goes_only_when_the_new_files_are_ther
     std::filesystem::permissions(home / "tesseract", std::filesystem::perms::all);
     setenv("PATH", (home.path() + ":" + getenv("PATH")).c_str(), 1);
     build();
-    for (bool has_marks : {true, false}) {
+    for (const bool has_marks : {true, false}) {
+        keeps_no_marks = !has_marks;
         const auto finalize_pages = [&](int pages, int status) {
             std::filesystem::remove(home / "c/file-list");
             make_pages(pages);
@@ -723,6 +725,7 @@ TEST_F(finalize_job, what_is_to_be_deleted_goes_only_when_the_new_files_are_ther
         EXPECT_EQ(count("out/Deeds", ".jpg"), 1u) << has_marks;
         EXPECT_EQ(count("out/Deeds", ".pdf"), 1u) << has_marks;
     }
+    keeps_no_marks = false;
 }
 
 // Its pages may be gone.
@@ -734,15 +737,21 @@ TEST_F(finalize_job, what_another_job_has_made_is_never_written_over)
     finalize_job_request another;
     another.job_name = "Wills";
     std::filesystem::create_directories(home / "out/Deeds");
-    const std::string in_the_way = home.file("out/Deeds/Deeds-0002.jpg", "of Wills");
-    finalize_mark(in_the_way, another);
-    for (bool empties : {false, true}) {
-        global_prop.no_ask = !empties;
-        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, empties), FINALIZE_JOB_QUEUED);
-        EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
-        EXPECT_THAT(logs(), HasSubstr("The job >Wills< has made the file"));
-        EXPECT_EQ(read_text(in_the_way), "of Wills");
+    for (const bool without_marks : {false, true}) {
+        keeps_no_marks = without_marks;
+        const std::string in_the_way = home.file("out/Deeds/Deeds-0002.jpg", "of Wills");
+        finalize_mark(in_the_way, another);
+        for (bool empties : {false, true}) {
+            global_prop.no_ask = !empties;
+            ASSERT_EQ(clv_finalize_job(job().c_str(), 0, empties), FINALIZE_JOB_QUEUED);
+            EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+            EXPECT_THAT(logs(), HasSubstr("The job >Wills< has made the file")) << without_marks;
+            EXPECT_EQ(read_text(in_the_way), "of Wills");
+        }
+        std::filesystem::remove(in_the_way);
+        EXPECT_EQ(exists("finalize/finished"), without_marks);
     }
+    keeps_no_marks = false;
 
     const std::string secret = home.file("out/Deeds/secret", "");
     std::filesystem::permissions(secret, std::filesystem::perms::none);
@@ -766,6 +775,24 @@ TEST_F(finalize_job, a_deletion_asks_first)
     EXPECT_THAT(read_text(home / "finalize/17.finalize-new"), Not(HasSubstr("DstPathList")));
     EXPECT_EQ(finalize(), FINALIZE_STATUS_DELETED) << logs();
     EXPECT_FALSE(exists("c") || exists("17.kvn-job"));
+}
+
+TEST_F(finalize_job, a_job_with_finished_files_in_its_folder_is_not_deleted)
+{
+    make_pages(1);
+    activate({"image"});
+    paths.text[JOB_IMAGE_PATH] = home / "c/finished";
+    build();
+    user_talk_set({.message = [](const char *) {}, .ask = [](const char *, bool) { return true; }});
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    ASSERT_EQ(clv_delete_job(job().c_str()), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("this finished file would go"));
+    EXPECT_TRUE(exists("c/finished/Deeds-0001.jpg") && exists("c/images/0000/0001") && exists("17.kvn-job"));
+    std::filesystem::rename(home / "c/finished", home / "finished");
+    ASSERT_EQ(clv_delete_job(job().c_str()), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_DELETED) << logs();
 }
 
 TEST_F(finalize_job, what_is_in_the_way_is_asked_for_and_never_written_over_by_a_merge)

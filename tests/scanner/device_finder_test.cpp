@@ -211,7 +211,7 @@ TEST_F(finder, leaves_no_session_behind_when_it_is_stopped)
         device_task task(DEVICE_SHUTDOWN, cfg, "");
         running = &task;
         task.run();
-        drx_de_init(); // it waits for what is left to do
+        drx_end_sessions();
         EXPECT_EQ(scanner.requests().back(), "GET /cgi/drxclose?1 HTTP/1.0") << has_two;
     }
 }

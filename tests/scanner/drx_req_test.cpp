@@ -141,7 +141,7 @@ TEST_P(drx_requests, close_a_session_that_is_opened_while_they_are_stopped)
         drx_open(req);
         EXPECT_EQ(drx_scan(req), DRX_API_ERR_NO_SESSION_ID);
     }
-    drx_de_init(); // it waits for what is left to do
+    drx_end_sessions();
     EXPECT_THAT(scanner.requests(),
                 ElementsAre("GET /cgi/drxopen HTTP/1.0", "GET /cgi/drxclose?4711 HTTP/1.0"));
 }
@@ -170,6 +170,23 @@ TEST_P(drx_requests, a_stop_leaves_no_session_behind)
         EXPECT_EQ(drx_open(next), DRX_OK);
         EXPECT_EQ(drx_close(next), DRX_OK);
     }
+}
+
+// A cable that is out for a moment would keep everybody from the scanner for half a minute.
+TEST_P(drx_requests, close_a_session_as_soon_as_the_scanner_is_there_again)
+{
+    int closes = 0;
+    reply_server scanner([&](const std::string &request) {
+        if (request.find("drxclose") != request.npos && ++closes == 1)
+            return std::string("HTTP/1.0 200 OK\r\n"); // and no more
+        return reply("ID: 1\nStatus: OK\n");
+    });
+    connect(scanner.address());
+    ASSERT_EQ(drx_open(req), DRX_OK);
+    EXPECT_EQ(drx_close(req), DRX_API_ERR_TCPIP_READ);
+    EXPECT_EQ(drx_open(req), DRX_OK);
+    EXPECT_THAT(scanner.requests(), ElementsAre("GET /cgi/drxopen HTTP/1.0", "GET /cgi/drxclose?1 HTTP/1.0",
+                                                "GET /cgi/drxclose?1 HTTP/1.0", "GET /cgi/drxopen HTTP/1.0"));
 }
 
 TEST_P(drx_requests, wait_until_a_scanner_is_free)

@@ -15,7 +15,7 @@ public:
     explicit image_manager(std::vector<std::pair<int, std::string>> job) : images(std::move(job))
     {
         on("signal-img-mng-intern-get", [this](const script_signal_call &call) {
-            if (at < images.size())
+            if (call.result && at < images.size())
                 *call.result =
                     drx_encode_querry_fmt_strdup('&', {{"image_list_pos", number(images[at].first)},
                                                        {"image_pos", number(at + 1)},

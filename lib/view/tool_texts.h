@@ -4,7 +4,8 @@
 
 #include <cmath>
 
-// What the kinds of tools share with each other, and with masks.
+// What masks and the parameters of a rescan say of tools, and how places become whole pixels in them: shared
+// by the kinds of tools.
 
 // Whole pixels. Regions that meet in the full image meet here too.
 struct pixel_rect {

@@ -1,0 +1,120 @@
+#include "finalize/finalize_marks.h"
+
+#include "config/kvn_env.h"
+#include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
+#include "platform/descriptor.h"
+
+#include <fcntl.h>
+#include <filesystem>
+#include <functional>
+#include <mutex>
+#include <sstream>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <unordered_map>
+
+// Each directory of finished files has a file of its own here: pairs of texts, each with a null byte behind
+// it. The first pair is nothing and the directory, the others are a name and its mark, which begins with the
+// version of the file that has it. The last one of a name counts.
+
+namespace
+{
+
+std::string marks_folder() { return gen_path({KVN_ENV.path_drx_finalize, "finished"}); }
+
+struct place {
+    std::string directory, name, marks_file;
+};
+
+place place_of(const std::string &file)
+{
+    const path_parts parts = clv_split_path_file(file);
+    std::error_code error;
+    std::string directory = std::filesystem::canonical(parts.directory, error); // whatever leads there
+    const std::string number = clv_strdup_printf("%016zx", std::hash<std::string>()(directory));
+    return {std::move(directory), parts.file, gen_path({marks_folder(), number})};
+}
+
+// What takes a marked file's place has no mark, even within the same second.
+std::string version_of(const std::string &file)
+{
+    struct stat status;
+    return stat(file.c_str(), &status) != 0
+               ? ""
+               : clv_strdup_printf("%llx.%llx.%lx ", static_cast<unsigned long long>(status.st_size),
+                                   static_cast<unsigned long long>(status.st_mtim.tv_sec),
+                                   status.st_mtim.tv_nsec);
+}
+
+using mark_texts = std::unordered_map<std::string, std::string>;
+
+mark_texts read_marks(const std::string &marks_file)
+{
+    mark_texts texts;
+    std::istringstream in(clv_read_file(marks_file.c_str()).value_or(""));
+    for (std::string name, text; std::getline(in, name, '\0') && std::getline(in, text, '\0');)
+        texts[name] = text;
+    return texts;
+}
+
+// Thousands of files of one directory are asked for one after the other.
+struct {
+    std::mutex mutex;
+    std::string file;
+    struct stat status;
+    mark_texts texts;
+} last_read;
+
+} // namespace
+
+void finalize_marks_put(const std::string &file, const std::string &name, const std::string &text)
+{
+    if (KVN_ENV.path_drx_finalize.empty() || cre_dir(nullptr, marks_folder().c_str()) != CRE_DIR_OK)
+        return;
+    const place where = place_of(name);
+    const descriptor out(open(where.marks_file.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666));
+    struct stat status;
+    if (out.fd < 0 || fstat(out.fd, &status) != 0)
+        return;
+    const std::string begin = status.st_size ? "" : '\0' + where.directory + '\0',
+                      pair = begin + where.name + '\0' + version_of(file) + text + '\0';
+    (void)!write(out.fd, pair.data(), pair.size()); // without it, the file is nobody's that we know
+}
+
+std::string finalize_marks_get(const std::string &file)
+{
+    if (KVN_ENV.path_drx_finalize.empty())
+        return {};
+    const place where = place_of(file);
+    struct stat status;
+    if (stat(where.marks_file.c_str(), &status) != 0)
+        return {};
+    const std::lock_guard lock(last_read.mutex);
+    if (last_read.file != where.marks_file || last_read.status.st_size != status.st_size ||
+        last_read.status.st_ino != status.st_ino) {
+        last_read.texts = read_marks(where.marks_file);
+        last_read.file = where.marks_file;
+        last_read.status = status;
+    }
+    const auto found = last_read.texts.find(where.name);
+    const std::string version = version_of(file);
+    return found != last_read.texts.end() && found->second.starts_with(version)
+               ? found->second.substr(version.size())
+               : "";
+}
+
+void finalize_marks_tidy()
+{
+    for (const std::string &name : dir_list(marks_folder().c_str())) {
+        const std::string marks_file = gen_path({marks_folder(), name});
+        const std::filesystem::path directory = read_marks(marks_file)[""];
+        std::error_code error;
+        // Where nothing else is there either, the disk may be away.
+        if (!std::filesystem::exists(directory, error) && !error &&
+            !std::filesystem::is_empty(directory.parent_path(), error) && !error)
+            unlink(marks_file.c_str());
+    }
+}
