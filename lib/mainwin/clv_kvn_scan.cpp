@@ -211,6 +211,10 @@ int clv_kvn::scan(const scan_order &order)
                                      gui_call([=, this] { // after this the window may be gone
                                          if (scan_tool)
                                              clv_scan_tool_set_taken(scan_tool, pages);
+                                         if (end != SCAN_TO_JOB_DONE || pages == 0) {
+                                             activity_scan_failed();
+                                             signal_hotkey_set_stop();
+                                         }
                                          scan_ended(end);
                                      });
                                  }});
