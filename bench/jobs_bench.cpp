@@ -3,6 +3,8 @@
 
 #include "config/kvn_env.h"
 #include "config/kvn_home.h"
+#include "job/job_exchange.h"
+#include "job/job_list.h"
 #include "job/job_store.h"
 #include "temp_folder.h"
 

@@ -20,6 +20,7 @@
 #include "foundation/log.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_zones.h"
+#include "job/job_list.h"
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"

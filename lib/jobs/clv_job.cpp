@@ -16,6 +16,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/name_table.h"
+#include "job/job_store.h"
 #include "job/job_template.h"
 #include "jobs/clv_image_files.h"
 #include "jobs/clv_index.h"

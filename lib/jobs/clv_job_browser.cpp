@@ -17,6 +17,8 @@
 #include "foundation/lang.h"
 #include "foundation/sprintf_date.h"
 #include "job/convert_job.h"
+#include "job/job_list.h"
+#include "job/job_store.h"
 #include "jobs/job_make.h"
 #include "platform/worker.h"
 #include "users/modes.h"

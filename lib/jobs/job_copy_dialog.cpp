@@ -4,6 +4,7 @@
 #include "dialog/icon.h"
 #include "dialog/progress_dialog.h"
 #include "foundation/lang.h"
+#include "job/job_exchange.h"
 
 namespace
 {

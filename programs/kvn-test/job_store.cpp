@@ -1,3 +1,5 @@
+#include "job/job_exchange.h"
+#include "job/job_list.h"
 #include "test_row.h"
 
 #include "config/kvn_env.h"

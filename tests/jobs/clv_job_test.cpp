@@ -1,3 +1,4 @@
+#include "job/job_list.h"
 #include "jobs/clv_job.h"
 
 #include "config/kvn_cfg.h"

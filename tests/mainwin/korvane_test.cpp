@@ -2,7 +2,7 @@
 #include "config/app_running.h"
 #include "config/kvn_cfg.h"
 #include "imgmng/img_store.h"
-#include "job/job_store.h"
+#include "job/job_list.h"
 #include "platform/process.h"
 #include "scanner_sim.h"
 
