@@ -45,12 +45,12 @@ tree read_tree(const std::string &directory)
             found.files.push_back(name);
             found.bytes += at->file_size(unknown);
         } else {
-            LogPrint(LOG_TIME, "job_store: ERROR no file >%s<\n", at->path().c_str());
+            LogPrint(LOG_TIME, "job_exchange: ERROR no file >%s<\n", at->path().c_str());
             found.is_complete = false;
         }
     }
     if (error) {
-        LogPrint(LOG_TIME, "job_store: ERROR read >%s<: %s\n", directory.c_str(), error.message().c_str());
+        LogPrint(LOG_TIME, "job_exchange: ERROR read >%s<: %s\n", directory.c_str(), error.message().c_str());
         found.is_complete = false;
     }
     return found;
@@ -120,7 +120,7 @@ bool is_export_of(const std::string &directory, const std::string &source)
 
 } // namespace
 
-std::string job_store_export(const job_place &job, const std::string &directory, const job_copy &copy)
+std::string job_export(const job_place &job, const std::string &directory, const job_copy &copy)
 {
     const std::string station = kvn_env_get("WORKSTATION_ID");
     const std::string place = station.empty() ? directory : gen_path({directory, station});
@@ -165,8 +165,8 @@ std::string job_store_export(const job_place &job, const std::string &directory,
     return "";
 }
 
-std::string job_store_import(const std::string &source, const std::string &capture_top, job_place &made,
-                             const job_copy &copy)
+std::string job_import(const std::string &source, const std::string &capture_top, job_place &made,
+                       const job_copy &copy)
 {
     if (!clv_exists(gen_path({source, "job", "job-info"}).c_str()))
         return lang_get_string("job", "ERROR: No job present");

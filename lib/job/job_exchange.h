@@ -14,6 +14,6 @@ struct job_copy {
     std::function<void(int percent)> progress = {};
 };
 // Into DIRECTORY/<workstation>/<id>; where that is another's, into <id>.2 and so on.
-std::string job_store_export(const job_place &job, const std::string &directory, const job_copy &copy = {});
-std::string job_store_import(const std::string &source, const std::string &capture_top, job_place &made,
-                             const job_copy &copy = {});
+std::string job_export(const job_place &job, const std::string &directory, const job_copy &copy = {});
+std::string job_import(const std::string &source, const std::string &capture_top, job_place &made,
+                       const job_copy &copy = {});

@@ -87,7 +87,7 @@ int release_of(int version) { return version > 6000000 ? KVN_RELEASE : version; 
 
 } // namespace
 
-job_row job_store_read(const std::string &pointer, int version)
+job_row job_row_read(const std::string &pointer, int version)
 {
     job_row row;
     row.place = job_place_of(pointer);
@@ -135,7 +135,7 @@ job_row job_store_read(const std::string &pointer, int version)
     return row;
 }
 
-void job_store_list(const std::function<void(const job_row &row)> &found, const std::stop_token &stop)
+void job_list(const std::function<void(const job_row &row)> &found, const std::stop_token &stop)
 {
     struct pointer {
         std::string id, path;
@@ -151,7 +151,7 @@ void job_store_list(const std::function<void(const job_row &row)> &found, const 
     for (size_t first = 0; first < all.size() && !stop.stop_requested(); first += TOGETHER) {
         std::vector<job_row> rows(std::min(TOGETHER, all.size() - first));
         at_once(rows.size(),
-                [&](size_t i) { rows[i] = job_store_read(all[first + i].path, all[first + i].version); });
+                [&](size_t i) { rows[i] = job_row_read(all[first + i].path, all[first + i].version); });
         std::ranges::for_each(rows, found);
     }
     // Jobs of version 4 are listed until they have been converted.

@@ -43,5 +43,5 @@ struct job_row {
     job_state state = JOB_READABLE;
 };
 // The newest first, one by one as they are read: a disk that does not answer holds up only what follows.
-void job_store_list(const std::function<void(const job_row &row)> &found, const std::stop_token &stop = {});
-job_row job_store_read(const std::string &pointer, int version);
+void job_list(const std::function<void(const job_row &row)> &found, const std::stop_token &stop = {});
+job_row job_row_read(const std::string &pointer, int version);

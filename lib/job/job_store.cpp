@@ -11,12 +11,9 @@
 #include "foundation/log.h"
 #include "platform/replace_file.h"
 
-#include <algorithm>
-#include <cerrno>
 #include <ctime>
 #include <filesystem>
 #include <glib.h>
-#include <sys/stat.h>
 
 namespace
 {
@@ -68,8 +65,6 @@ std::string clv_job_get_template_path(const std::string &template_id)
             return path;
     return shipped; // somebody has removed the user's own
 }
-
-// ---- a job's life ----
 
 bool job_store_same_directory(const std::string &one, const std::string &other)
 {

@@ -18,10 +18,8 @@ struct job_record {
     bool has_job_index = false, has_page_index = false; // forms with values of its own
 };
 
-std::string
-clv_job_get_template_path(const std::string &template_id); // "default" when there is none of that id
-
-// ---- a job's life ----
+// The folder of "default" when there is none of that id.
+std::string clv_job_get_template_path(const std::string &template_id);
 
 // The files must have their naming script already. `capture_top`: where pages are captured.
 std::string job_store_create(const job_files &files, const job_record &record, const std::string &capture_top,

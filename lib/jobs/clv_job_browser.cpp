@@ -255,7 +255,7 @@ void clv_job_browser::read()
                     fill();
                 });
             };
-            job_store_list(
+            job_list(
                 [&](const job_row &row) {
                     found.push_back(row);
                     if (std::chrono::steady_clock::now() < next)
@@ -493,7 +493,7 @@ void clv_job_browser::locate(const listed_job &row)
     }
     for (listed_job &other : jobs)
         if (other.job.place.pointer == row.job.place.pointer)
-            other.job = job_store_read(row.job.place.pointer, other.job.version);
+            other.job = job_row_read(row.job.place.pointer, other.job.version);
     fill();
 }
 

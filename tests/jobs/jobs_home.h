@@ -51,7 +51,7 @@ protected:
     static std::vector<job_row> list()
     {
         std::vector<job_row> rows;
-        job_store_list([&](const job_row &row) { rows.push_back(row); });
+        job_list([&](const job_row &row) { rows.push_back(row); });
         return rows;
     }
 
