@@ -190,8 +190,7 @@ int clv_kvn::scan(const scan_order &order)
     sheet = 0;
     sheets = order.is_batch && order.count < scan_order().count ? order.count : 0;
     place = place_of(order, where);
-    if (g_get_monotonic_time() - broke_off_at < TIME_TO_READ) // he has not, in his haste
-        place += (place.empty() ? "" : "  ·  ") + std::string(broken_off());
+    was_in_haste = g_get_monotonic_time() - broke_off_at < TIME_TO_READ;
     const auto next = [](int &once, int otherwise) {
         const int seconds = std::exchange(once, 0);
         return seconds ? seconds : otherwise;
@@ -282,7 +281,8 @@ std::string clv_kvn::progress() const
         : at > 1 ? clv_strdup_printf(lang_get_string_fmt("scan_status", "Scanning page %d"), at)
                  : lang_get_string("scan_status", "Scanning");
     const bool was_refused = g_get_monotonic_time() - refused_at < TIME_TO_READ;
-    for (const std::string &more : {place, std::string(was_refused ? refusal() : "")})
+    for (const std::string &more : {place, std::string(was_in_haste && at == 1 ? broken_off() : ""),
+                                    std::string(was_refused ? refusal() : "")})
         text += more.empty() ? "" : "  ·  " + more;
     return text;
 }
@@ -307,7 +307,9 @@ void clv_kvn::scan_ended(const scan_to_job_result &result)
     const auto store = std::exchange(scanned_into, nullptr);
     set_pause(0);
     tell(nullptr, CLV_STATUS_ANIMATE_OFF);
-    const int last = was_stopped && result.pages ? img_position_of(*store, result.last_slot, 0) : 0;
+    const int last = was_stopped && end == SCAN_TO_JOB_DONE && result.pages > 0
+                         ? img_position_of(*store, result.last_slot, 0)
+                         : 0;
     if (last) // whoever goes on compares it with the sheet in his hand
         tell(clv_strdup_printf(
                  lang_get_string_fmt("scan_status", "Stopped. The last sheet is in the job: page %d"), last)

@@ -132,14 +132,17 @@ int scan_or_wait(drx_scan_run &run, bool &is_refused)
     }
 }
 
-// Also when the scan was stopped in its middle. Only a scanner that waits for a person may not have begun.
+// Also when the scan was cut off in its middle. Only a scanner that waits for a person may not have begun.
 bool has_taken_sheet(const drx_scan_run &run, int result, int images)
 {
+    constexpr int CUT_OFF[] = {DRX_ERR_STOP_PRESSED,           DRX_API_ERR_INTERUPTED,
+                               DRX_API_ERR_TCPIP_READ,         DRX_API_ERR_TCPIP_READ_TO,
+                               DRX_API_ERR_TCPIP_READ_TIMEOUT, DRX_API_ERR_SOCKET_GRACEFULLY_CLOSED,
+                               DRX_API_ERR_STATUS_MISSING};
     const int mode = run.settings.scan_mode;
     if (result == DRX_OK) // a tray may have been empty
         return images > 0 || (mode != drx_scan_settings::CONTINUOUS && mode != drx_scan_settings::MULTIFRAME);
-    return (result == DRX_API_ERR_INTERUPTED || result == DRX_ERR_STOP_PRESSED) &&
-           mode != drx_scan_settings::WAIT;
+    return mode != drx_scan_settings::WAIT && std::ranges::count(CUT_OFF, result) > 0;
 }
 
 struct {
