@@ -117,6 +117,7 @@ struct clv_job_browser {
     void read();
     void look();
     void fill();
+    void tell_which();
     void apply_policy();
     void update();
     unsigned find_actions(const listed_job &row) const;
@@ -171,6 +172,7 @@ clv_job_browser::clv_job_browser(GtkWidget *its_self) : self(its_self)
                                                            ? lang_get_string("job-browser", "Show _finalized")
                                                            : lang_get_string("job-browser", "Show _all"));
             fill();
+            tell_which();
         });
     add(EDIT, lang_get_string("job-browser", "_Edit"), lang_get_string("job-browser", "Edit job"));
     add(CONVERT, lang_get_string("job-browser", "Co_nvert"),
@@ -264,7 +266,7 @@ void clv_job_browser::read()
             show();
         },
         [this] {
-            clv_dialog_set_status_line(self, 0, "");
+            tell_which();
             if (const std::string why = jobs.empty() ? disk_trouble(KVN_ENV.path_drx_jobs) : ""; !why.empty())
                 clv_dialog_set_hint(self, why.c_str()); // else all jobs seem to be lost
         });
@@ -304,6 +306,17 @@ void clv_job_browser::fill()
     if (!has_begun && !(policy & CLV_JOB_BROWSER_SEVERAL))
         has_begun = table.select(first);
     update();
+}
+
+// Else the list of those to delete seems to have lost some.
+void clv_job_browser::tell_which()
+{
+    const char *const which =
+        !(policy & CLV_JOB_BROWSER_SEVERAL) ? ""
+        : shows_all
+            ? lang_get_string("job-browser", "All jobs, also those that are not finalized")
+            : lang_get_string("job-browser", "Only finalized jobs. \"Show all\" lists the others, too.");
+    clv_dialog_set_status_line(self, 0, which);
 }
 
 // ---- what can be done ----

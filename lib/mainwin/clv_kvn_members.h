@@ -119,6 +119,7 @@ struct clv_kvn : status_teller {
     std::string place_of(const scan_order &order, const img_place &where) const;
     const char *why_no_scan() const; // of a window that has nothing to scan into, or with
     std::string next_place() const;  // where the next scan goes, if not to the end
+    void tell_next() const;          // of a scan that will not add a new page there
     std::string progress() const;
     void scan_begins();
     void scan_ended(const scan_to_job_result &result);

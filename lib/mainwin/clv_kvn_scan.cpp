@@ -271,6 +271,17 @@ std::string clv_kvn::next_place() const
     return clv_strdup_printf(text, position);
 }
 
+void clv_kvn::tell_next() const
+{
+    std::string next = next_place();
+    if (is_rescan) // who has forgotten it would miss the sheets that follow
+        next =
+            lang_get_string("scan_status", "The next scan brings the last one again, with these settings") +
+            (next.empty() ? "" : "  ·  " + next);
+    clv_status_set_next(status, next);
+    clv_img_mng_tell_next(img_mng, next);
+}
+
 // On the engine's thread.
 std::string clv_kvn::progress() const
 {
@@ -377,6 +388,7 @@ void clv_kvn::set_rescan(bool on)
         drx_par_do_update(*par, DRX_PAR_CHECK_ALL, 8);
         clv_settings_refresh(settings);
     }
+    tell_next();
 }
 
 void clv_kvn::set_pause(int on)

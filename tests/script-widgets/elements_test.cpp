@@ -1,9 +1,11 @@
+#include "config/activity.h"
 #include "config/global_prop.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/user.h"
 #include "every_element.h"
 #include "layout.h"
+#include "script/signal_command.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
@@ -45,6 +47,32 @@ TEST(elements, a_window_has_hotkeys_and_closes_by_its_signal)
         gtk_main_iteration();
     EXPECT_FALSE(window);
     EXPECT_FALSE(script->accel_group);
+}
+
+TEST(elements, a_refused_key_does_not_come_behind_its_message)
+{
+    const kvn_script_ptr script = kvn_script_load_from_mem(
+        R"(item top "window" { init_accel_group = 1; item menu_bar { item menu_item { item menu {
+               item menu_item { signal = "signal-test-do"; hotkey_enable = 0; key = 0x77; modifier = 4; }
+           } } } })",
+        "test");
+    GtkWidget *const window = kvn_script_exec(*script, "window", nullptr);
+    int done = 0;
+    kvn_script_signal_listen(window, {{"signal-test-do", [&done] { ++done; }}});
+    gtk_widget_show_all(window);
+    const auto can_do = [](bool on) { kvn_script_signal_set_sensitive(nullptr, "signal-test-do", on); };
+    running scan(ACTIVE_SCAN);
+    can_do(false);
+    const user reads_late([&](GtkWidget *message) {
+        scan = {};
+        can_do(true);
+        press(message, GDK_KEY_Return);
+    });
+    press(window, GDK_KEY_w, GDK_CONTROL_MASK);
+    EXPECT_EQ(done, 0);
+    press(window, GDK_KEY_w, GDK_CONTROL_MASK);
+    EXPECT_EQ(done, 1);
+    gtk_widget_destroy(window);
 }
 
 TEST(elements, menu_items_stand_where_they_say)
