@@ -116,6 +116,8 @@ struct clv_job_browser {
     guint timer = 0;
     worker reader, looker; // the jobs; and how far finalize is with them
 
+    void add_buttons();
+    void listen();
     void read();
     void look();
     void fill();
@@ -160,7 +162,12 @@ clv_job_browser::clv_job_browser(GtkWidget *its_self) : self(its_self)
                     std::min(table.width() + GROWTH, gdk_screen_get_width(gdk_screen_get_default()) - AROUND),
                     480);
     gtk_widget_show_all(area);
+    add_buttons();
+    listen();
+}
 
+void clv_job_browser::add_buttons()
+{
     const auto add = [this](unsigned action, const char *label, const char *tooltip) {
         buttons[action] =
             clv_dialog_add_button(self, nullptr, label, tooltip, [this, action] { act(action); });
@@ -190,7 +197,10 @@ clv_job_browser::clv_job_browser(GtkWidget *its_self) : self(its_self)
         clv_dialog_add_button(self, nullptr, lang_get_string("job-browser", "_Close"),
                               lang_get_string("job-browser", "Close this window"),
                               [this] { clv_dialog_cancel(self, JOB_BROWSER_CLOSED); });
+}
 
+void clv_job_browser::listen()
+{
     on_signal(table.selection(), "changed", [this] { update(); });
     on_signal(table.view(), "row-activated", [this] {
         const listed_job *row = table.selected();
