@@ -634,11 +634,6 @@ private:
             removal_ += finalize_write_cmd(CMD_DELETE_FILE, {trace_->file()});
         removal_ += "\n" + finalize_write_cmd(CMD_DELETE_EMPTY_DIR, {image_path_}) +
                     finalize_write_cmd(CMD_DELETE_EMPTY_DIR, {text_path_}) + "\n";
-        if (!unmarked_.empty())
-            removal_ += finalize_write_cmd(CMD_INFO, {"of earlier requests"});
-        for (const std::string &file : unmarked_)
-            if (!names.contains(file))
-                removal_ += finalize_write_cmd(CMD_DELETE_FILE, {file});
     }
 
     const std::string job_id_, request_file_;

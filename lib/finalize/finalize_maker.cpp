@@ -127,7 +127,7 @@ std::string finalize_removal_file(const std::string &capture_path)
     return gen_path({capture_path, "log", "finalize-rem.job-pre"});
 }
 
-std::vector<std::string> finalize_own_files(const std::string &capture_path, bool with_earlier)
+std::vector<std::string> finalize_own_files(const std::string &capture_path)
 {
     std::vector<std::string> files;
     const std::string removal = finalize_removal_file(capture_path);
@@ -136,7 +136,7 @@ std::vector<std::string> finalize_own_files(const std::string &capture_path, boo
         return files;
     auto lex = finalize_lex_new();
     clv_lex_set_buf(*lex, std::move(list));
-    for (int word; (word = clv_next_token(*lex).id) != LEX_END && (with_earlier || word != CMD_INFO);)
+    for (int word; (word = clv_next_token(*lex).id) != LEX_END;)
         if (finalize_command command; word == CMD_DELETE_FILE && !finalize_read_arguments(*lex, "S", command))
             files.push_back(command.texts[0]);
     return files;
@@ -146,14 +146,18 @@ std::vector<std::string> finalize_unmarked_files(const std::string &capture_path
                                                  const std::vector<std::string> &directories)
 {
     std::vector<std::string> files;
-    struct stat run, file;
-    if (stat(gen_path({capture_path, "log", "exec.log"}).c_str(), &run) != 0)
+    const std::string log = gen_path({capture_path, "log", "exec.log"});
+    struct stat begin, end, file;
+    // Of a run that failed nobody knows which files it has made.
+    if (stat(finalize_removal_file(capture_path).c_str(), &begin) != 0 || stat(log.c_str(), &end) != 0 ||
+        clv_read_file(log.c_str()).value_or("").find("finalize_exec_exit_position") == std::string::npos)
         return files;
-    for (const std::string &path : finalize_own_files(capture_path, true)) {
+    for (const std::string &path : finalize_own_files(capture_path)) {
         const bool is_there = std::ranges::any_of(
             directories, [&path](const std::string &directory) { return path.starts_with(directory + '/'); });
         if (is_there && stat(path.c_str(), &file) == 0 && S_ISREG(file.st_mode) &&
-            file.st_ctim.tv_sec <= run.st_mtim.tv_sec && !read_mark(path))
+            file.st_ctim.tv_sec >= begin.st_mtim.tv_sec && file.st_ctim.tv_sec <= end.st_mtim.tv_sec &&
+            !read_mark(path))
             files.push_back(path);
     }
     return files;

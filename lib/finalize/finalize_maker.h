@@ -37,13 +37,11 @@ finalize_find(const std::string &directory, const finalize_job_request &job,
               std::chrono::steady_clock::time_point until = std::chrono::steady_clock::time_point::max());
 
 // What the job names as its finished files, of its last request. Its commands may write others besides, such
-// as a register that all jobs add to: those are no job's own. `with_earlier`: also those of the requests
-// before that this one was to remove, and may not have come to.
-std::vector<std::string> finalize_own_files(const std::string &capture_path, bool with_earlier = false);
+// as a register that all jobs add to: those are no job's own.
+std::vector<std::string> finalize_own_files(const std::string &capture_path);
 // What the job's own last run has made in these directories, where it has no mark and has not changed since.
 // With the marked files of its name this is what "Delete" means.
 std::vector<std::string> finalize_unmarked_files(const std::string &capture_path,
                                                  const std::vector<std::string> &directories);
-// The commands that remove what the last run has made: a file in the job's capture directory. Behind an
-// `info` are those for the files of requests before.
+// The commands that remove what the last run has made: a file in the job's capture directory.
 std::string finalize_removal_file(const std::string &capture_path);

@@ -17,6 +17,8 @@
 #include "foundation/lang.h"
 #include "foundation/sprintf_date.h"
 #include "job/convert_job.h"
+#include "job/job_list.h"
+#include "job/job_store.h"
 #include "jobs/job_make.h"
 #include "platform/worker.h"
 #include "users/modes.h"
@@ -114,9 +116,12 @@ struct clv_job_browser {
     guint timer = 0;
     worker reader, looker; // the jobs; and how far finalize is with them
 
+    void add_buttons();
+    void listen();
     void read();
     void look();
     void fill();
+    void tell_which();
     void apply_policy();
     void update();
     unsigned find_actions(const listed_job &row) const;
@@ -157,7 +162,12 @@ clv_job_browser::clv_job_browser(GtkWidget *its_self) : self(its_self)
                     std::min(table.width() + GROWTH, gdk_screen_get_width(gdk_screen_get_default()) - AROUND),
                     480);
     gtk_widget_show_all(area);
+    add_buttons();
+    listen();
+}
 
+void clv_job_browser::add_buttons()
+{
     const auto add = [this](unsigned action, const char *label, const char *tooltip) {
         buttons[action] =
             clv_dialog_add_button(self, nullptr, label, tooltip, [this, action] { act(action); });
@@ -171,6 +181,7 @@ clv_job_browser::clv_job_browser(GtkWidget *its_self) : self(its_self)
                                                            ? lang_get_string("job-browser", "Show _finalized")
                                                            : lang_get_string("job-browser", "Show _all"));
             fill();
+            tell_which();
         });
     add(EDIT, lang_get_string("job-browser", "_Edit"), lang_get_string("job-browser", "Edit job"));
     add(CONVERT, lang_get_string("job-browser", "Co_nvert"),
@@ -186,7 +197,10 @@ clv_job_browser::clv_job_browser(GtkWidget *its_self) : self(its_self)
         clv_dialog_add_button(self, nullptr, lang_get_string("job-browser", "_Close"),
                               lang_get_string("job-browser", "Close this window"),
                               [this] { clv_dialog_cancel(self, JOB_BROWSER_CLOSED); });
+}
 
+void clv_job_browser::listen()
+{
     on_signal(table.selection(), "changed", [this] { update(); });
     on_signal(table.view(), "row-activated", [this] {
         const listed_job *row = table.selected();
@@ -251,7 +265,7 @@ void clv_job_browser::read()
                     fill();
                 });
             };
-            job_store_list(
+            job_list(
                 [&](const job_row &row) {
                     found.push_back(row);
                     if (std::chrono::steady_clock::now() < next)
@@ -264,7 +278,7 @@ void clv_job_browser::read()
             show();
         },
         [this] {
-            clv_dialog_set_status_line(self, 0, "");
+            tell_which();
             if (const std::string why = jobs.empty() ? disk_trouble(KVN_ENV.path_drx_jobs) : ""; !why.empty())
                 clv_dialog_set_hint(self, why.c_str()); // else all jobs seem to be lost
         });
@@ -304,6 +318,17 @@ void clv_job_browser::fill()
     if (!has_begun && !(policy & CLV_JOB_BROWSER_SEVERAL))
         has_begun = table.select(first);
     update();
+}
+
+// Else the list of those to delete seems to have lost some.
+void clv_job_browser::tell_which()
+{
+    const char *const which =
+        !(policy & CLV_JOB_BROWSER_SEVERAL) ? ""
+        : shows_all
+            ? lang_get_string("job-browser", "All jobs, also those that are not finalized")
+            : lang_get_string("job-browser", "Only finalized jobs. \"Show all\" lists the others, too.");
+    clv_dialog_set_status_line(self, 0, which);
 }
 
 // ---- what can be done ----
@@ -478,7 +503,7 @@ void clv_job_browser::locate(const listed_job &row)
     }
     for (listed_job &other : jobs)
         if (other.job.place.pointer == row.job.place.pointer)
-            other.job = job_store_read(row.job.place.pointer, other.job.version);
+            other.job = job_row_read(row.job.place.pointer, other.job.version);
     fill();
 }
 

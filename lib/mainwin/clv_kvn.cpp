@@ -136,11 +136,7 @@ void clv_kvn::build()
     clv_settings_set_slot(settings, SLOT_MAIN);
     use_settings_files(settings);
     template_settings_listen(settings);
-    on_signal(img_mng, "put-place-changed", [this] {
-        const std::string next = next_place();
-        clv_status_set_next(status, next);
-        clv_img_mng_tell_next(img_mng, next);
-    });
+    on_signal(img_mng, "put-place-changed", [this] { tell_next(); });
     clv_user_format_listen(settings, SLOT_MAIN);
     clv_img_mng_set_status_func(img_mng,
                                 [this](const char *text, uint32_t flags) { return tell(text, flags); });

@@ -3,7 +3,6 @@
 #include "config/activity.h"
 #include "config/user_talk.h"
 #include "dialog/clv_popup.h"
-#include "dialog/clv_status_line.h"
 #include "finalize/finalize_marker.h"
 #include "image/clv_img_check.h"
 #include "img-window/clv_img_view.h"
@@ -144,11 +143,7 @@ TEST_F(main_window, replaces_no_good_page_in_place_of_a_deleted_one)
 TEST_F(main_window, says_which_page_the_next_scan_replaces)
 {
     const std::vector<GtkWidget *> lines = find_all(kvn, clv_status_line_get_type());
-    ASSERT_EQ(lines.size(), 3u); // before it that of pages on the whole screen, behind it that of finalize
-    const auto text_of = [](GtkWidget *line) {
-        return std::string(gtk_label_get_text(GTK_LABEL(find_all(line, GTK_TYPE_LABEL).at(0))));
-    };
-    const auto says = [&] { return text_of(lines[1]); };
+    ASSERT_EQ(lines.size(), 3u);
     scan("signal-kvn-batch-scan", "count=4");
     EXPECT_TRUE(clv_img_mng_move_goto(pages, 2));
     EXPECT_EQ(says(), "Ready");
@@ -306,10 +301,12 @@ TEST_F(main_window, fetches_the_last_scan_again_only_in_its_own_job)
     scan("signal-kvn-single-scan");
     send("signal-kvn-toggle-rescan", "1");
     EXPECT_FALSE(gtk_widget_get_sensitive(scan_many));
+    EXPECT_THAT(says(), testing::HasSubstr("The next scan brings the last one again"));
     scan("signal-kvn-batch-scan"); // by a hotkey
     EXPECT_EQ(count(), 2) << "it comes once, not for ever";
     EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
     EXPECT_TRUE(gtk_widget_get_sensitive(scan_many));
+    EXPECT_EQ(says(), "Ready");
     gtk_widget_destroy(scan_many);
     g_object_unref(scan_many);
 }

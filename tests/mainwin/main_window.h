@@ -3,6 +3,7 @@
 #include "../dialog/user.h"
 #include "../jobs/jobs_home.h"
 #include "config/kvn_cfg.h"
+#include "dialog/clv_status_line.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/img_page.h"
 #include "mainwin/clv_kvn.h"
@@ -62,6 +63,13 @@ protected:
         }
         return all;
     }
+
+    static std::string text_of(GtkWidget *status_line)
+    {
+        return gtk_label_get_text(GTK_LABEL(find_all(status_line, GTK_TYPE_LABEL).at(0)));
+    }
+    // Before its line is that of pages on the whole screen, behind it that of finalize.
+    std::string says() const { return text_of(find_all(kvn, clv_status_line_get_type()).at(1)); }
 
     scanner_sim scanner;
     const std::string letters = make("default", "Letters").pointer; // the job's

@@ -703,7 +703,8 @@ TEST_F(finalize_job, what_is_to_be_deleted_goes_only_when_the_new_files_are_ther
     std::filesystem::permissions(home / "tesseract", std::filesystem::perms::all);
     setenv("PATH", (home.path() + ":" + getenv("PATH")).c_str(), 1);
     build();
-    for (bool has_marks : {true, false}) {
+    for (const bool has_marks : {true, false}) {
+        keeps_no_marks = !has_marks;
         const auto finalize_pages = [&](int pages, int status) {
             std::filesystem::remove(home / "c/file-list");
             make_pages(pages);
@@ -724,6 +725,7 @@ TEST_F(finalize_job, what_is_to_be_deleted_goes_only_when_the_new_files_are_ther
         EXPECT_EQ(count("out/Deeds", ".jpg"), 1u) << has_marks;
         EXPECT_EQ(count("out/Deeds", ".pdf"), 1u) << has_marks;
     }
+    keeps_no_marks = false;
 }
 
 // Its pages may be gone.
