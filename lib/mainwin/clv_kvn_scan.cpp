@@ -216,10 +216,6 @@ int clv_kvn::scan(const scan_order &order)
                                      gui_call([&, this] { // after this the window may be gone
                                          if (scan_tool)
                                              clv_scan_tool_set_taken(scan_tool, result.pages);
-                                         if (result.end != SCAN_TO_JOB_DONE || result.pages == 0) {
-                                             activity_scan_failed();
-                                             signal_hotkey_set_stop();
-                                         }
                                          scan_ended(result);
                                      });
                                  }});
@@ -315,6 +311,10 @@ void clv_kvn::scan_ended(const scan_to_job_result &result)
 {
     const scan_to_job_end end = result.end;
     const bool was_stopped = drx_scan_stop_token(*engine).stop_requested();
+    if (end != SCAN_TO_JOB_DONE || result.pages == 0) {
+        activity_scan_failed();
+        signal_hotkey_set_stop();
+    }
     drx_scan_over(*engine); // the next one may start as soon as somebody sees that this one is over
     if (is_gone(self))
         return;
