@@ -1,3 +1,4 @@
+#include "job/job_list.h"
 #include "mainwin/clv_kvn_members.h"
 
 #include "config/global_prop.h"
@@ -13,7 +14,6 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "hotkeys/signal_hotkey_run.h"
-#include "job/job_store.h"
 #include "platform/gui_call.h"
 #include "quickscan/clv_quick_scan.h"
 #include "remote/kvn_remote_ctrl.h"
