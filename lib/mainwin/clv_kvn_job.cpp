@@ -174,6 +174,7 @@ void clv_kvn::close_job()
     mode = KVN_MODE_NONE;
     saved = tool = {};
     image_delay = batch_delay = batch_start_delay = 0;
+    broke_off_at = 0;
     script_module_set_job_capture_path(nullptr);
     kvn_script_signal_send({.name = "signal-kvn-job-changed", .sender = self});
     script_module_set_drx_par(nullptr, SLOT_MAIN);
