@@ -8,14 +8,12 @@
 #include "foundation/disk_trouble.h"
 #include "foundation/hide_secrets.h"
 #include "foundation/tool_path.h"
-#include "platform/file_lock.h"
 #include "platform/name_beside.h"
 #include "platform/replace_file.h"
 #include "scan/img_msg.h"
 
 #include <algorithm>
 #include <cstring>
-#include <deque>
 #include <filesystem>
 #include <glib.h>
 #include <set>
@@ -150,14 +148,10 @@ int run::call(finalize_command &command)
             return fail(FINALIZE_ERR_IMAGE_DIR, command, output);
     if (const auto copied = copy_page(command))
         return *copied;
-    std::deque<file_lock> claims; // until the program has ended
     const std::set<std::string> outputs(call.outputs.begin(), call.outputs.end());
     for (const std::string &output : in_place ? std::set<std::string>() : outputs) {
-        const std::string claim = name_beside(output, ".", ".lock");
-        const bool is_claimed =
-            is_shared(output) && claims.emplace_back().take(claim) == file_lock::HELD_BY_ANOTHER;
         // After a run that was killed, an output may be its own.
-        if (is_claimed || is_anothers(output, !journal_.in_doubt()))
+        if ((is_shared(output) && !journal_.claim(output)) || is_anothers(output, !journal_.in_doubt()))
             return refuse(output);
     }
     // While it runs, the copies of pages that were made before it get to the disk.
@@ -220,6 +214,9 @@ int run::call(finalize_command &command)
     }
     if (settled.valid())
         settled.wait();
+    if (error || stopped)
+        for (const std::string &output : call.outputs)
+            journal_.release(output);
     if (!call.source_copy.empty())
         clv_unlink(call.source_copy.c_str());
     if (stopped)

@@ -160,6 +160,15 @@ bool finalize_journal::may_end_beside(const std::vector<std::string> &reads,
     return kind_ == CREATE && !writes_over(writes) && std::ranges::none_of(reads, holds_waiting);
 }
 
+bool finalize_journal::claim(const std::string &file)
+{
+    const auto [claim, is_new] = claims_.try_emplace(file);
+    if (!is_new || claim->second.take(name_beside(file, ".", ".lock")) != file_lock::HELD_BY_ANOTHER)
+        return true;
+    claims_.erase(claim);
+    return false;
+}
+
 void finalize_journal::changed(const std::string &path)
 {
     changed_.push_back(path);
@@ -317,7 +326,8 @@ int finalize_journal::done(int position)
     done_ = std::max(done_, position);
     // While texts may be there from the run before, their record has to stay, and it goes with the group.
     const bool looks_back = !again_.empty() && appended_ == again_;
-    return clock_type::now() >= due_ && !looks_back ? settle() : 0;
+    constexpr size_t MOST_CLAIMS = 100; // each is an open file
+    return (clock_type::now() >= due_ || claims_.size() >= MOST_CLAIMS) && !looks_back ? settle() : 0;
 }
 
 int finalize_journal::settle()
@@ -350,9 +360,15 @@ int finalize_journal::end_group()
     for (const waiting &entry : waiting_)
         if (own_.contains(entry.to))
             finalize_mark(entry.file, job_, entry.to);
-    for (const std::string &path : std::exchange(made_, {}))
+    for (const std::string &path : std::exchange(made_, {})) {
+        if (own_.contains(path) && finalize_maker_of(path, job_) == MAKER_ANOTHER) { // it has taken its place
+            errno = EEXIST;
+            return FINALIZE_ERR_DOUBLE_NAME;
+        }
         if (own_.contains(path))
             finalize_mark(path, job_);
+        claims_.erase(path);
+    }
     if (int error = waiting_.empty() ? 0 : give_names())
         return error;
     for (const std::string &path : std::exchange(replaced_, {}))

@@ -2,6 +2,7 @@
 
 #include "finalize/finalize_copies.h"
 #include "finalize/finalize_job_request.h"
+#include "platform/file_lock.h"
 
 #include <chrono>
 #include <ctime>
@@ -46,6 +47,9 @@ public:
     int start();
     // Before a command of that kind, unless it copies or moves; `outputs` are the files that it writes.
     int begin(kind next, const std::vector<std::string> &outputs = {});
+    // Before a program makes this file. Until it has its mark, no other job does so. False: one is at it.
+    bool claim(const std::string &file);
+    void release(const std::string &file) { claims_.erase(file); } // it has not been made
     // The command has written this file, or changed this directory.
     void changed(const std::string &path);
     // The command has made this file for the job.
@@ -120,6 +124,7 @@ private:
     int reason_ = 0; // its errno
     kind kind_ = NONE;
     std::vector<std::string> changed_, made_, replaced_;
+    std::map<std::string, file_lock> claims_; // by their files
     std::map<std::string, std::timespec>
         around_;                     // directories that programs have written into, and since when
     std::timespec group_began_ = {}; // by the clock of the files

@@ -83,10 +83,11 @@ public:
         return store(target_.fills_place_holders ? int{PUT_REPLACE} : target_.mode, arrived);
     }
 
-    void end()
+    // `has_sheet`: the scanner has one that is missing here, even if none of its pages had come.
+    void end(bool has_sheet)
     {
         if (end_ == SCAN_TO_JOB_DONE) // its files may have gone while they came
-            end_ = scan_to_job_trouble(*target_.store, SCAN_TO_JOB_DONE);
+            end_ = scan_to_job_trouble(*target_.store, has_sheet ? SCAN_TO_JOB_BROKEN_OFF : SCAN_TO_JOB_DONE);
         for (const scanned_page &page : pages_) // of a sheet that broke off; they would only fill the disk
             for (const img_put &file : page) {
                 clv_unlink(file.file.c_str());
@@ -96,7 +97,7 @@ public:
         if (!directory_.empty())
             rmdir(directory_.c_str()); // stays with a page that the job did not take
         if (target_.ended)
-            target_.ended(end_, taken_);
+            target_.ended({end_, taken_, last_slot_});
     }
 
 private:
@@ -107,6 +108,7 @@ private:
     bool before_;                     // the next page goes before that one
     int position_ = 0;                // of the place holder that was filled last
     size_t taken_ = 0;                // so many pages has the job
+    int last_slot_ = 0;               // of the last one
     scan_to_job_end end_ = SCAN_TO_JOB_DONE;
 
     // Whoever has scanned a sheet sees its last page. Scanned again, its pages take the places of all of
@@ -162,8 +164,10 @@ private:
                                   : job.new_image(IMG_TYPE_PLACEHOLDER, 0, before);
             return error == 0 && job.put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) == 0;
         };
-        return place_holder(PLACE_HOLDERS_BEFORE) && put_page(job, files, std::exchange(before_, false)) &&
-               place_holder(PLACE_HOLDERS_AFTER);
+        if (!place_holder(PLACE_HOLDERS_BEFORE) || !put_page(job, files, std::exchange(before_, false)))
+            return false;
+        last_slot_ = job.slot();
+        return place_holder(PLACE_HOLDERS_AFTER);
     }
 };
 
@@ -193,7 +197,7 @@ int scan_to_job_follow(drx_scan_engine &engine, scan_to_job target)
         {DRX_AFTER_SPECIAL_FUNC, file(PUT_SPECIAL, &drx_scan_engine::special)},
         {DRX_AFTER_INFO_FUNC, file(PUT_INFO, &drx_scan_engine::info)},
         {DRX_SCAN_SEQ_END_FUNC, [pages](drx_scan_engine &) { return pages->end_sheet(); }},
-        {DRX_STOP_FUNC, [pages](drx_scan_engine &) { return pages->end(), 0; }},
+        {DRX_STOP_FUNC, [pages](drx_scan_engine &now) { return pages->end(now.has_sheet), 0; }},
     };
     for (const auto &each : STEPS)
         if (const int error = drx_scan_set_callback(engine, each.type, each.callback))

@@ -7,8 +7,8 @@
 #include <span>
 
 // What a scan brings goes into the open job, on the engine's thread: each sheet as soon as it is whole, with
-// both sides and all parts. Of one that breaks off nothing enters: scanned again it would come twice, or
-// take the places of the pages that follow.
+// both sides and all parts, also when the scan is stopped by then. Of one that breaks off nothing enters:
+// scanned again it would come twice, or take the places of the pages that follow.
 
 enum scan_place_holders { PLACE_HOLDERS_NONE = 0, PLACE_HOLDERS_BEFORE = 1, PLACE_HOLDERS_AFTER = 2 };
 
@@ -17,8 +17,14 @@ enum scan_to_job_end {
     SCAN_TO_JOB_FULL,       // the job may not have more pages
     SCAN_TO_JOB_NOT_STORED, // the disk did not take a page; its files lie where they were scanned to
     SCAN_TO_JOB_GIVEN_UP,   // finalize deletes the job: the last sheet is missing
-    SCAN_TO_JOB_BROKEN_OFF, // the last sheet is missing, though some of its pages had come
+    SCAN_TO_JOB_BROKEN_OFF, // the last sheet is missing, though the scanner had taken it in
     SCAN_TO_JOB_AWAY,       // the job's disk is: the last sheet is missing
+};
+
+struct scan_to_job_result {
+    scan_to_job_end end = SCAN_TO_JOB_DONE;
+    size_t pages = 0;  // so many are in the job
+    int last_slot = 0; // of the last one
 };
 
 // What has become of the job when it takes no page.
@@ -33,8 +39,8 @@ struct scan_to_job {
     int place_holders = PLACE_HOLDERS_NONE; // to go with each page
     int max_pages = 0;                      // of the job; 0: any number
 
-    // The run is over, and nothing of it is open any more. `pages` of it are in the job.
-    std::function<void(scan_to_job_end end, size_t pages)> ended = {};
+    // The run is over, and nothing of it is open any more.
+    std::function<void(const scan_to_job_result &result)> ended = {};
 };
 
 // Before each start: the engine's next run goes there. The callbacks for its files, sequences, images, the

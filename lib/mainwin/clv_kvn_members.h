@@ -122,7 +122,7 @@ struct clv_kvn : status_teller {
     void tell_next() const;          // of a scan that will not add a new page there
     std::string progress() const;
     void scan_begins();
-    void scan_ended(scan_to_job_end end);
+    void scan_ended(const scan_to_job_result &result);
     void show_activity(); // the settings of the scan that runs stay as they are
     void tell_end(GtkWidget *where, scan_to_job_end end) const;
     std::string refusal_of_page() const;
@@ -192,6 +192,8 @@ struct clv_kvn : status_teller {
     std::string place;                       // where its pages go; empty: to the end
     std::shared_ptr<img_store> scanned_into; // while a scan runs
     std::atomic<gint64> refused_at = 0;      // when another scan was asked for meanwhile
+    gint64 broke_off_at = 0;   // when a scan has ended without its last sheet; 0: none is missing
+    bool was_in_haste = false; // nobody can have read that before the next one was asked for
     bool is_rescan = false;
     int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // of the next scan, in place of the job's
     int finalize_flags = 0;                                      // of the next one

@@ -43,6 +43,10 @@ const scan_row SCANS[] = {
 };
 
 constexpr gint64 TIME_TO_READ = 3 * G_USEC_PER_SEC;
+const char *broken_off()
+{
+    return lang_get_string("kvn", "The last sheet broke off and is not in the job. Scan it again.");
+}
 const char *refusal() { return lang_get_string("scan_status", "A second scan was not started"); }
 
 // When they may be sent, of signals that only this window has.
@@ -186,6 +190,7 @@ int clv_kvn::scan(const scan_order &order)
     sheet = 0;
     sheets = order.is_batch && order.count < scan_order().count ? order.count : 0;
     place = place_of(order, where);
+    was_in_haste = g_get_monotonic_time() - broke_off_at < TIME_TO_READ;
     const auto next = [](int &once, int otherwise) {
         const int seconds = std::exchange(once, 0);
         return seconds ? seconds : otherwise;
@@ -207,18 +212,18 @@ int clv_kvn::scan(const scan_order &order)
                                  .fills_place_holders = order.fills_place_holders,
                                  .place_holders = order.place_holders,
                                  .max_pages = names ? names->max_images() : 0,
-                                 .ended = [this](scan_to_job_end end, size_t pages) {
-                                     gui_call([=, this] { // after this the window may be gone
+                                 .ended = [this](const scan_to_job_result &result) {
+                                     gui_call([&, this] { // after this the window may be gone
                                          if (scan_tool)
-                                             clv_scan_tool_set_taken(scan_tool, pages);
-                                         scan_ended(end);
+                                             clv_scan_tool_set_taken(scan_tool, result.pages);
+                                         scan_ended(result);
                                      });
                                  }});
     scan_begins();
     const int result = scan_start(*engine, request);
     if (result == DRX_SCAN_OK)
         return 0;
-    scan_ended(SCAN_TO_JOB_DONE);
+    scan_ended({});
     const scan_message message = scan_message_refused(result);
     tell(message.text.c_str(), message.flags);
     return 1;
@@ -287,7 +292,8 @@ std::string clv_kvn::progress() const
         : at > 1 ? clv_strdup_printf(lang_get_string_fmt("scan_status", "Scanning page %d"), at)
                  : lang_get_string("scan_status", "Scanning");
     const bool was_refused = g_get_monotonic_time() - refused_at < TIME_TO_READ;
-    for (const std::string &more : {place, std::string(was_refused ? refusal() : "")})
+    for (const std::string &more : {place, std::string(was_in_haste && at == 1 ? broken_off() : ""),
+                                    std::string(was_refused ? refusal() : "")})
         text += more.empty() ? "" : "  ·  " + more;
     return text;
 }
@@ -301,15 +307,33 @@ void clv_kvn::scan_begins()
     kvn_debug_printf_msg("Start Scan\n");
 }
 
-void clv_kvn::scan_ended(scan_to_job_end end)
+void clv_kvn::scan_ended(const scan_to_job_result &result)
 {
+    // What broke off before is still missing when no sheet has come since.
+    const bool is_missing = broke_off_at && result.end == SCAN_TO_JOB_DONE && result.pages == 0;
+    const scan_to_job_end end = is_missing ? SCAN_TO_JOB_BROKEN_OFF : result.end;
+    const bool was_stopped = drx_scan_stop_token(*engine).stop_requested();
+    if (end != SCAN_TO_JOB_DONE || result.pages == 0) {
+        activity_scan_failed();
+        signal_hotkey_set_stop();
+    }
     drx_scan_over(*engine); // the next one may start as soon as somebody sees that this one is over
     if (is_gone(self))
         return;
-    scanned_into = nullptr;
+    broke_off_at = end == SCAN_TO_JOB_BROKEN_OFF ? g_get_monotonic_time() : 0;
+    const auto store = std::exchange(scanned_into, nullptr);
     set_pause(0);
     tell(nullptr, CLV_STATUS_ANIMATE_OFF);
-    tell_ready();
+    const int last = was_stopped && end == SCAN_TO_JOB_DONE && result.pages > 0
+                         ? img_position_of(*store, result.last_slot, 0)
+                         : 0;
+    if (last) // whoever goes on compares it with the sheet in his hand
+        tell(clv_strdup_printf(
+                 lang_get_string_fmt("scan_status", "Stopped. The last sheet is in the job: page %d"), last)
+                 .c_str(),
+             CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
+    else
+        tell_ready();
     clv_img_mng_remind(img_mng);
     if (is_stopped) // a recording goes on behind its scan when that is stopped again
         kvn_script_signal_send("signal-cmd", "record-catch");
@@ -352,9 +376,7 @@ void clv_kvn::tell_end(GtkWidget *where, scan_to_job_end end) const
                                        "was not taken: scan it again into another job."),
                        CLV_STATUS_TELL_ERROR);
     else if (end == SCAN_TO_JOB_BROKEN_OFF)
-        clv_status_put(
-            where, lang_get_string("kvn", "The last sheet broke off and is not in the job. Scan it again."),
-            CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+        clv_status_put(where, broken_off(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
     else
         clv_status_put(where, refusal_of_page().c_str(), CLV_STATUS_TELL_ERROR);
 }

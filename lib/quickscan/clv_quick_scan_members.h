@@ -53,7 +53,7 @@ struct clv_quick_scan : status_teller {
     void give_to_disk(const pad_list_entry &page);
     int scan(bool is_batch);
     void show_activity();
-    void scan_ended(const std::vector<pad_save_file> &saved);
+    void scan_ended(const std::vector<pad_save_file> &saved, bool is_broken_off);
     void stop();
     void set_rescan(bool on);
 

@@ -170,7 +170,7 @@ int arriving_page::was_last(drx_scan_engine &now)
         files = pad_save_plan(*all, session, false);
         pad_save(files, session.captures_there);
     }
-    gui_call([this, &files] { window_.scan_ended(files); });
+    gui_call([this, &files, &now] { window_.scan_ended(files, now.has_sheet); });
     return 0;
 }
 
@@ -282,7 +282,7 @@ void clv_quick_scan::show_activity()
 }
 
 // `saved`: what became of the pages by itself.
-void clv_quick_scan::scan_ended(const std::vector<pad_save_file> &saved)
+void clv_quick_scan::scan_ended(const std::vector<pad_save_file> &saved, bool is_broken_off)
 {
     if (!saved.empty())
         have_saved(saved);
@@ -293,6 +293,10 @@ void clv_quick_scan::scan_ended(const std::vector<pad_save_file> &saved)
     if (session.captures_there && !saved.empty())
         show_pages(); // their files have other names now
     tell_ready();
+    if (is_broken_off) {
+        const scan_message message = scan_message_broken_off();
+        tell(message.text.c_str(), message.flags);
+    }
     gui_post(unless_gone(self, [this, saved] { tell_failures(saved); }));
 }
 

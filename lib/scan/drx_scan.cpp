@@ -124,6 +124,7 @@ void begin_run(drx_scan_engine &engine, int image_number, unsigned mode)
         engine.image_number = image_number;
     engine.mode = mode;
     engine.error_code = engine.image_count = engine.split_count = 0;
+    engine.has_sheet = false;
     engine.settings.clear();
     drx_scan_thread(engine);
 }

@@ -150,6 +150,7 @@ struct drx_scan_engine {
     int split_count = 0; // images that are still to come from a split scan, with the current one
     int split_page = 0;  // 1 left, 2 right, 0 both
     int image_par_set = 0;
+    bool has_sheet = false;               // the scanner has taken in a sheet that has not wholly come
     std::string settings;                 // of the scanner, as it last told them
     std::vector<std::string> differences; // between those and ours, for DRX_DEBUG_FUNC
 

@@ -61,20 +61,23 @@ public:
 private:
     drx_scan_engine &engine_;
     drx_scan_run run_;
+    bool has_all_ = false; // of the sheet: whoever stops now keeps it
 
     bool has(unsigned modes) const { return engine_.mode & modes; }
 
     // ---- how steps fail ----
 
+    bool is_stopped() const { return run_.stop.stop_requested() && !has_all_; }
+
     void test_stop() const
     {
-        if (run_.stop.stop_requested())
+        if (is_stopped())
             throw run_ended();
     }
 
     [[noreturn]] void fail(int error)
     {
-        engine_.error_code = run_.stop.stop_requested() ? int(DRX_ERR_STOP_PRESSED) : error;
+        engine_.error_code = is_stopped() ? int(DRX_ERR_STOP_PRESSED) : error;
         drx_scan_call(engine_, DRX_ERROR_FUNC);
         throw run_ended();
     }
@@ -82,13 +85,13 @@ private:
     // A callback that ends the run may leave an error to report. Without one it has told the user itself.
     void ask(drx_scan_callback_type type)
     {
+        test_stop();
         engine_.error_code = 0;
         if (drx_scan_call(engine_, type) != 0) {
             if (engine_.error_code != 0)
                 fail(engine_.error_code);
             throw run_ended();
         }
-        test_stop();
     }
 
     // Leaves it to the caller what a failure means.
@@ -116,15 +119,14 @@ private:
     {
         int result = attempt(step, arguments...);
         if (result == DRX_OK)
-            return test_stop();
+            return;
         bool is_warning = result == DRX_WARN_SCANNER || result == DRX_INFO_SCANNER ||
                           (result != DRX_ERR_SCANNER && run_.drx.err_typ == DRX_IS_WARNING);
-        if (!is_warning || run_.stop.stop_requested())
+        if (!is_warning || is_stopped())
             fail(result);
         engine_.error_code = result;
         if (drx_scan_call(engine_, DRX_WARNING_FUNC) != 0)
             throw run_ended();
-        test_stop();
     }
 
     // `for_scan`: which no longer comes when the batch is stopped.
@@ -214,7 +216,9 @@ private:
                 take_images();
             --engine_.split_count;
         }
+        has_all_ = true; // also when a half was left out
         ask(DRX_SCAN_SEQ_END_FUNC);
+        has_all_ = engine_.has_sheet = false;
         return more;
     }
 
@@ -262,7 +266,7 @@ private:
         for (const drx_scan_par_entry &each : list) {
             if (has(FILES))
                 must(drx_scan_par_set, each, false);
-            take_image(false);
+            take_image(false, &each == &list.back());
             ++engine_.image_par_set;
             if (&each != &list.back())
                 wait(engine_.config.image_wait, DRX_BATCH_DELAY_FUNC);
@@ -280,12 +284,13 @@ private:
             turn_to(DRX_FRONT);
             if (has(FILES) && !front.empty())
                 must(drx_scan_par_set, front[pass], false);
-            take_image(engine_.config.check_settings);
+            const bool is_last = pass + 1 >= front.size();
+            take_image(engine_.config.check_settings, is_last && !run_.settings.double_side);
             if (run_.settings.double_side) {
                 turn_to(DRX_BACK);
                 if (has(FILES) && !back.empty())
                     must(drx_scan_par_set, back[run_.next_back_par++ % back.size()], false);
-                take_image(engine_.config.check_settings);
+                take_image(engine_.config.check_settings, is_last);
             }
             turn_to(DRX_FRONT);
             ++engine_.image_par_set;
@@ -299,10 +304,17 @@ private:
             drx_set_side_id(run_.drx, side);
     }
 
-    void take_image(bool checks_settings)
+    // `is_last`: of this half of the sheet, or of all that it has.
+    void take_image(bool checks_settings, bool is_last)
     {
         ask(DRX_SEQ_START_FUNC);
         fetch_files();
+        has_all_ = is_last && engine_.split_count == 1;
+        if (has(DRX_SCAN_INFO)) {
+            must(drx_scan_write_info);
+            drx_scan_call(engine_, DRX_INFO_FUNC);
+            ask(DRX_AFTER_INFO_FUNC);
+        }
         ++(engine_.side == DRX_BACK ? run_.back_images : run_.front_images);
         ++engine_.image_number;
         ++engine_.image_count;
@@ -332,11 +344,6 @@ private:
             must(drx_scan_par_set_single, "fileformat:pdf");
             must(drx_scan_fetch_file, DRX_SCAN_KIND_SPECIAL);
         }
-        if (has(DRX_SCAN_INFO)) {
-            must(drx_scan_write_info);
-            drx_scan_call(engine_, DRX_INFO_FUNC);
-            ask(DRX_AFTER_INFO_FUNC);
-        }
     }
 };
 
@@ -345,8 +352,10 @@ void end_run(drx_scan_engine &engine)
 {
     drx_scan_call_status(engine, DRX_SCAN_STATUS_END);
     drx_req &drx = *engine.drx;
-    if (!drx_scan_stop_token(engine).stop_requested()) // else nobody waits for the end of the session
-        drx_set_stop(drx, false);
+    {
+        std::lock_guard lock(engine.stopping);
+        drx_set_stop(drx, engine.stop.stop_requested()); // then nobody waits for the end of the session
+    }
     if (engine.owns_session)
         drx_briefly(drx, [&] { drx_close(drx); });
     std::lock_guard lock(engine.stopping);

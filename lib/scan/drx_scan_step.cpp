@@ -132,6 +132,19 @@ int scan_or_wait(drx_scan_run &run, bool &is_refused)
     }
 }
 
+// Also when the scan was cut off in its middle. Only a scanner that waits for a person may not have begun.
+bool has_taken_sheet(const drx_scan_run &run, int result, int images)
+{
+    constexpr int CUT_OFF[] = {DRX_ERR_STOP_PRESSED,           DRX_API_ERR_INTERUPTED,
+                               DRX_API_ERR_TCPIP_READ,         DRX_API_ERR_TCPIP_READ_TO,
+                               DRX_API_ERR_TCPIP_READ_TIMEOUT, DRX_API_ERR_SOCKET_GRACEFULLY_CLOSED,
+                               DRX_API_ERR_STATUS_MISSING};
+    const int mode = run.settings.scan_mode;
+    if (result == DRX_OK) // a tray may have been empty
+        return images > 0 || (mode != drx_scan_settings::CONTINUOUS && mode != drx_scan_settings::MULTIFRAME);
+    return mode != drx_scan_settings::WAIT && std::ranges::count(CUT_OFF, result) > 0;
+}
+
 struct {
     std::mutex mutex;
     unsigned count = 0;
@@ -211,7 +224,7 @@ int drx_scan_check_settings(drx_scan_run &run)
     drx_scan_call_status(engine, DRX_SCAN_STATUS_CHECK_SETTINGS);
     std::string settings;
     if (int failed = drx_par_get_str_all(run.drx, settings))
-        return failed;
+        return run.stop.stop_requested() ? int(DRX_OK) : failed; // a stop says nothing of the page
     msg_list told = drx_par_str_split_msg(settings.c_str());
     min_lex_split_msg_list_remove_set_list(told,
                                            {{"scanmode", {}}, {"bidirectional", {}}, {"docoutput", {}}});
@@ -239,6 +252,7 @@ int drx_scan_check_settings(drx_scan_run &run)
 int drx_scan_scan(drx_scan_run &run)
 {
     constexpr const char *KNOWS_STOP = "6.70"; // the firmware that does
+    constexpr auto TO_BE_HEARD = std::chrono::milliseconds(500), TO_BE_DONE = std::chrono::milliseconds(5000);
 
     drx_scan_engine &engine = run.engine;
     begin_scan(engine);
@@ -251,13 +265,16 @@ int drx_scan_scan(drx_scan_run &run)
         drx_scan_call_status(engine, DRX_SCAN_STATUS_READY);
     if (!is_refused && (images > 0 || drx_scan_stop_token(engine).stop_requested()))
         note_scan(drx_get_host(run.drx).address);
+    engine.has_sheet = !is_refused && has_taken_sheet(run, result, images);
     if (!is_refused)
         drx_scan_call(engine, DRX_SCAN_AFTER_SCAN);
     bool is_stopped = end_scan(engine);
     if (images > 0)
         engine.split_count = images;
     if (is_stopped && drx_firmware_version_cmp(drx_get_firmware_str(run.drx), KNOWS_STOP) >= 0)
-        drx_briefly(run.drx, [&] { drx_sendcmd(run.drx, true, "core+scanctl:stop"); });
+        drx_briefly(
+            run.drx, [&] { drx_sendcmd(run.drx, true, "core+scanctl:stop"); },
+            run.stop.stop_requested() ? TO_BE_HEARD : TO_BE_DONE);
     // What was stopped early is a picture, unless the scanner still waited for its start button.
     if (is_stopped && result == DRX_OK && drx_check_image(run.drx) == DRX_ERR_NO_IMAGE_AVAILABLE)
         return DRX_ERR_STOP_PRESSED;

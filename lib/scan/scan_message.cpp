@@ -54,6 +54,12 @@ std::string scan_message_not_stored(const std::string &why)
     return why + '\n' + lang_get_string("kvn", "The last sheet was not taken: scan it again after that.");
 }
 
+scan_message scan_message_broken_off()
+{
+    return {lang_get_string("scan_status", "The last sheet did not come whole. Scan it again."),
+            CLV_STATUS_DISPLAY | CLV_STATUS_INFO};
+}
+
 scan_message scan_message_refused(int result)
 {
     if (result == DRX_SCAN_RUNNING)

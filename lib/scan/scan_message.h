@@ -27,4 +27,8 @@ int scan_message_follow(drx_scan_engine &engine, const std::function<void(const 
 // A sheet that the scanner has let go could not be stored, and why: what to do.
 std::string scan_message_not_stored(const std::string &why);
 
+// At the end of a run, for the line behind "Ready" and all errors: a sheet that the scanner has taken in
+// (drx_scan_engine::has_sheet) did not come, or without its back.
+scan_message scan_message_broken_off();
+
 scan_message scan_message_refused(int result); // why no run started: a drx_scan_result other than 0

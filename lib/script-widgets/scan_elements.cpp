@@ -108,7 +108,9 @@ void scr_scan_thread::follow_engine()
         img_put nothing{};
         return has_begun ? send(signal_commit, &nothing) : 0;
     });
-    on(DRX_STOP_FUNC, [](drx_scan_engine &now) {
+    on(DRX_STOP_FUNC, [this](drx_scan_engine &now) {
+        if (now.has_sheet)
+            tell(scan_message_broken_off());
         drx_scan_over(now);
         gui_call([] { // a window has a state of its own, and a layout by itself may have begun with none
             if (script_signal_get_default_state() == STATE_NONE)

@@ -97,7 +97,8 @@ void classic_scan::stop()
     if (!is_running_)
         return;
     drx_scan_stop(*engine_);
-    give_up();
+    is_ending_ = true; // its page has a number until the end: the image may just have come
+    clv_status_put(widgets_.status, nullptr, CLV_STATUS_ANIMATE_OFF);
 }
 
 bool classic_scan::end(std::chrono::milliseconds patience)
@@ -222,6 +223,10 @@ void classic_scan::finish()
     clv_disp_set_scan_active(widgets_.disp, false);
     gtk_widget_set_sensitive(widgets_.settings, TRUE);
     clv_status_put(widgets_.status, status_get_str(READY).text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
+    if (engine_->has_sheet) {
+        const scan_message message = scan_message_broken_off();
+        clv_status_put(widgets_.status, message.text.c_str(), message.flags);
+    }
     if (stop_was_pressed_ && stop_pressed)
         stop_pressed();
     else if (const auto next = std::exchange(next_, std::nullopt))
@@ -331,14 +336,15 @@ int classic_scan::image_came()
     int failure = 0;
     if (replaces_ && !sync_files({image})) // else a power cut could take both
         failure = errno;
-    const bool goes_on = failure || on_gui([&] {
-                             failure = job_put_page(job_, page_, replaces_, image, extension, preview);
-                             if (failure)
-                                 return;
-                             page = page_.image + "." + extension;
-                             ++pages_made_;
-                             clv_disp_put_page(widgets_.disp, std::exchange(page_.number, -1));
-                         });
+    const auto put_page = [&] {
+        failure = job_put_page(job_, page_, replaces_, image, extension, preview);
+        if (failure)
+            return;
+        page = page_.image + "." + extension;
+        ++pages_made_;
+        clv_disp_put_page(widgets_.disp, std::exchange(page_.number, -1));
+    };
+    const bool goes_on = failure || gui_call(put_page); // also when it is stopped now
     if (!goes_on)
         return DRX_API_ERR_INTERUPTED;
     if (!failure && !sync_files({page}))

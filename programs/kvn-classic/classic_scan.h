@@ -36,7 +36,7 @@ public:
     // `again`: the next page takes the place of that one. False: a scan is in progress. One that is just
     // ending goes first.
     bool start(scan_kind kind, int again = -1);
-    void stop(); // the page on its way does not come
+    void stop(); // a page whose image has not wholly come does not
     bool is_running() const { return is_running_; }
     bool end(std::chrono::milliseconds patience); // false: the scanner does not let go of the connection
     // Pages and their numbers may be changed now.

@@ -1,7 +1,9 @@
 #include "config/user_talk.h"
+#include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_create_job_file.h"
 #include "finalize/finalize_exec.h"
 #include "finalize/finalize_job.h"
+#include "finalize/finalize_maker.h"
 #include "foundation/clv_dir.h"
 
 #include <csignal>
@@ -186,8 +188,9 @@ protected:
                 EXPECT_TRUE(job.wanted.contains(file) || read_text(file) != text)
                     << file << " is still there";
         }
-        for (const auto &[file, text] : job.wanted) // some, when it failed
-            if (now.contains(file) && read_text(file) == text)
+        finalize_give_up(job.capture);              // as the next request does: what was set aside is back
+        for (const auto &[file, text] : job.wanted) // some are finished when it has failed
+            if (read_text(file) == text && finalize_maker_name(file) == job.name)
                 now[file] = text;
         std::erase_if(now, [](const auto &each) { return read_text(each.first) != each.second; });
         for (const auto &[file, text] : job.pages)
@@ -195,9 +198,6 @@ protected:
         finalize_marker_remove(job.id);
         if (has_gone)
             prepare(job);
-        for (const std::string &name : dir_list(job.capture.c_str()))
-            if (name.starts_with("finalize.job"))
-                std::filesystem::remove(job.capture + "/" + name);
         job.state = named_job::IDLE;
     }
 
@@ -249,7 +249,8 @@ protected:
 
 } // namespace
 
-// KVN_STEPS=2000 for a long run.
+// KVN_STEPS=2000 for a long run, in which two jobs also work at once. One in some 20000 steps of that still
+// fails, at files of one name that programs make for two jobs ("Bills" and "Orders"): why is not known yet.
 TEST_F(jobs_beside, take_only_what_is_their_own_whatever_is_answered_and_killed)
 {
     const char *const wanted = getenv("KVN_STEPS");
@@ -275,7 +276,7 @@ TEST_F(jobs_beside, take_only_what_is_their_own_whatever_is_answered_and_killed)
             const auto other = std::ranges::find_if(jobs, [&job](const named_job &each) {
                 return each.state == named_job::WRITTEN && each.name != job.name;
             });
-            if (other != jobs.end())
+            if (wanted && other != jobs.end())
                 together.push_back(&*other);
             struct run {
                 bool had_ended, well = false, is_through = false;

@@ -60,7 +60,7 @@ protected:
     {
         scan_to_job_end end = {};
         target.store = store;
-        target.ended = [&](scan_to_job_end how, size_t) { end = how; };
+        target.ended = [&](const scan_to_job_result &result) { end = result.end; };
         EXPECT_EQ(scan_to_job_follow(*engine, target), 0);
         EXPECT_EQ(scan_start(*engine, request), 0);
         engine->thread.join();
@@ -166,6 +166,46 @@ TEST_F(scan_into_job, a_sheet_comes_whole_or_not_at_all)
             EXPECT_EQ(scan(rest), SCAN_TO_JOB_DONE);
             EXPECT_EQ(pages(), each.again);
         }
+    }
+}
+
+// The sheet has left the feeder: whoever goes on with the next one would miss it.
+TEST_F(scan_into_job, a_stop_costs_no_sheet_that_has_come_and_tells_of_one_that_has_not)
+{
+    using namespace std::chrono_literals;
+    const struct {
+        const char *settings;
+        int status, side; // where it is stopped
+        const char *pages;
+        scan_to_job_end end = SCAN_TO_JOB_DONE;
+    } CASES[] = {
+        {"scanmode:wait", DRX_SCAN_STATUS_WAITING, DRX_FRONT, ""},
+        {"scanmode:direct", DRX_SCAN_STATUS_SCAN, DRX_FRONT, "", SCAN_TO_JOB_BROKEN_OFF},
+        {"scanmode:direct", DRX_SCAN_STATUS_IMAGE, DRX_FRONT, "", SCAN_TO_JOB_BROKEN_OFF},
+        {"scanmode:direct", DRX_SCAN_STATUS_IMAGE + 1, DRX_FRONT, "new "},
+        {"scanmode:direct", DRX_SCAN_STATUS_CHECK_SETTINGS, DRX_FRONT, "new "},
+        {"duplex:on", DRX_SCAN_STATUS_IMAGE + 1, DRX_FRONT, "", SCAN_TO_JOB_BROKEN_OFF},
+        {"duplex:on", DRX_SCAN_STATUS_IMAGE + 1, DRX_BACK, "new new "},
+    };
+    const std::string plain = request.settings + "+";
+    for (const auto &each : CASES) {
+        SCOPED_TRACE(each.settings + std::string(" ") + std::to_string(each.status));
+        store = img_store_open(folder / ("job" + std::to_string(&each - CASES))).store;
+        request.settings = plain + each.settings;
+        scanner.press(each.status == DRX_SCAN_STATUS_SCAN ? "delay:100" : "delay:0");
+        std::jthread stopping;
+        drx_scan_set_callback(*engine, DRX_STATUS_FUNC, [&](drx_scan_engine &now) {
+            if (now.status_code == DRX_SCAN_STATUS_SCAN && each.status == DRX_SCAN_STATUS_SCAN)
+                stopping = std::jthread([&now] {
+                    std::this_thread::sleep_for(100ms); // the sheet moves
+                    drx_scan_stop(now);
+                });
+            else if (now.status_code == each.status && now.side == each.side)
+                drx_scan_stop(now);
+            return 0;
+        });
+        EXPECT_EQ(scan({}), each.end);
+        EXPECT_EQ(pages(), each.pages);
     }
 }
 

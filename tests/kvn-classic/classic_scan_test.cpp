@@ -134,6 +134,34 @@ TEST_F(classic_scan_test, a_stopped_batch_leaves_whole_pages_and_nothing_else)
     }
 }
 
+TEST_F(classic_scan_test, a_stop_costs_no_page_that_has_come_and_tells_of_one_that_has_not)
+{
+    set("dpi", "75");
+    const auto transfers = [this] {
+        return wait_until([this] {
+            return std::ranges::any_of(files(), [](auto &name) { return name.ends_with(".image"); });
+        });
+    };
+    for (const int again : {-1, 0}) {
+        const std::string before = text(0);
+        scanner.press("rate:400");
+        ASSERT_TRUE(scan->start(classic_scan::SINGLE, again));
+        ASSERT_TRUE(transfers());
+        std::this_thread::sleep_for(1s); // the window is busy, and the image comes
+        scan->stop();
+        ASSERT_TRUE(end());
+        EXPECT_EQ(files(), names{"books00001.jpg"});
+        EXPECT_NE(text(0), before);
+    }
+    scanner.press("rate:40");
+    ASSERT_TRUE(scan->start(classic_scan::SINGLE));
+    ASSERT_TRUE(transfers());
+    scan->stop();
+    ASSERT_TRUE(end());
+    EXPECT_EQ(files(), names{"books00001.jpg"});
+    EXPECT_TRUE(find_label(status, "The last sheet did not come whole. Scan it again."));
+}
+
 TEST_F(classic_scan_test, new_pages_come_while_old_ones_are_looked_at)
 {
     for (int page = 0; page < 5; ++page)

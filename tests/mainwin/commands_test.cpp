@@ -240,6 +240,40 @@ TEST_F(main_window, a_command_behind_a_stop_waits_for_the_last_page)
     EXPECT_TRUE(clv_kvn_if_job_open(kvn)) << "it has come back";
 }
 
+TEST_F(main_window, tells_behind_a_stop_where_the_last_sheet_is)
+{
+    const auto tells = [this](const char *text) {
+        return wait_until([&] {
+            return find_widget(kvn, [text](GtkWidget *one) {
+                       return GTK_IS_LABEL(one) && strstr(gtk_label_get_text(GTK_LABEL(one)), text);
+                   }) != nullptr;
+        });
+    };
+    send("signal-set-variable", "batch_delay=60");
+    EXPECT_EQ(send("signal-kvn-batch-scan"), 0);
+    ASSERT_TRUE(tells("Batch delay")) << "a whole sheet has come";
+    send("signal-stop");
+    EXPECT_TRUE(tells("Stopped. The last sheet is in the job: page 1"));
+
+    scanner.press("rate:5"); // for minutes
+    EXPECT_EQ(send("signal-kvn-single-scan"), 0);
+    ASSERT_TRUE(wait_until([this] { return scanner.requests().back().starts_with("GET /cgi/check"); }));
+    send("signal-stop");
+    EXPECT_TRUE(tells("The last sheet broke off"));
+    EXPECT_EQ(count(), 1);
+    EXPECT_EQ(send("signal-kvn-single-scan"), 0);
+    EXPECT_TRUE(tells("Scanning  ·  The last sheet broke off")) << "he has not read it, in his haste";
+    send("signal-stop");
+    count();
+
+    scanner.press("rate:0+fault:busy+fault_count:1");
+    const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+    scan("signal-kvn-single-scan");
+    EXPECT_TRUE(tells("The last sheet broke off")) << "nor has another one come";
+    scan("signal-kvn-single-scan");
+    EXPECT_TRUE(tells("Ready"));
+}
+
 // Which ends the scan that the scanner is at, but not the batch.
 TEST_F(main_window, a_command_behind_the_end_of_a_document_does_not_wait_for_the_batch)
 {
