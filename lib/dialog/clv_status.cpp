@@ -188,11 +188,11 @@ void clv_status_set_next(GtkWidget *status, const std::string &next)
 
 int clv_status_get_app(GtkWidget *status) { return members<clv_status>(status).app; }
 
-std::string clv_status_ready_text(size_t new_pages)
+std::string clv_status_ready_text(size_t new_pages, int all_pages)
 {
     return lang_get_string("scan_status", "Ready") +
-           ("  ·  " +
-            clv_strdup_printf(lang_get_string_fmt("scantool", "New pages in the job: %zu"), new_pages));
+           ("  ·  " + clv_strdup_printf(lang_get_string_fmt("scantool", "New pages in the job: %zu of %d"),
+                                        new_pages, all_pages));
 }
 
 GtkWidget *clv_status_get_icon(uint32_t flags)

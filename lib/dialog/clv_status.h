@@ -34,7 +34,7 @@ void clv_status_set_next(GtkWidget *status, const std::string &next);
 int clv_status_get_app(GtkWidget *status);
 
 // "Ready", with what the open job has just got: for a window that covers it, and for files that become pages.
-std::string clv_status_ready_text(size_t new_pages);
+std::string clv_status_ready_text(size_t new_pages, int all_pages);
 
 GtkWidget *clv_status_get_icon(uint32_t flags);
 

@@ -61,7 +61,8 @@ void clv_img_mng::import_files(const img_import_job &work,
               if (is_gone(self))
                   return;
               if (result.failed.empty() && result.pages > 0)
-                  tell(clv_status_ready_text(static_cast<size_t>(result.pages)).c_str(), CLV_STATUS_READY);
+                  tell(clv_status_ready_text(static_cast<size_t>(result.pages), count()).c_str(),
+                       CLV_STATUS_READY);
               tell_left_out(result.failed);
           });
 }

@@ -151,7 +151,8 @@ int clv_kvn::take_quick_scan()
     if (!quick_scan_top)
         return left > 0;
     if (end == SCAN_TO_JOB_DONE)
-        clv_status_put(its_status, clv_status_ready_text(taken).c_str(), CLV_STATUS_READY);
+        clv_status_put(its_status, clv_status_ready_text(taken, file_list_used(*store->list)).c_str(),
+                       CLV_STATUS_READY);
     else
         tell_end(its_status, end);
     return left > 0;

@@ -215,7 +215,8 @@ int clv_kvn::scan(const scan_order &order)
                                  .ended = [this](const scan_to_job_result &result) {
                                      gui_call([&, this] { // after this the window may be gone
                                          if (scan_tool)
-                                             clv_scan_tool_set_taken(scan_tool, result.pages);
+                                             clv_scan_tool_set_taken(scan_tool, result.pages,
+                                                                     file_list_used(*scanned_into->list));
                                          scan_ended(result);
                                      });
                                  }});

@@ -405,8 +405,8 @@ void clv_scan_tool::show_activity()
                                          : lang_get_string("scan_status", "Working"));
     else if (why)
         tell(why, CLV_STATUS_READY);
-    else if (const auto pages = std::exchange(taken, {}))
-        tell(clv_status_ready_text(*pages).c_str(), CLV_STATUS_READY);
+    else if (const std::string news = std::exchange(taken, ""); !news.empty())
+        tell(news.c_str(), CLV_STATUS_READY);
     else
         tell_ready();
 }
@@ -458,7 +458,10 @@ bool clv_scan_tool_if_image_present(GtkWidget *tool)
 }
 
 int clv_scan_tool_tell(GtkWidget *tool, const char *text) { return tool_of(tool).tell_info(text); }
-void clv_scan_tool_set_taken(GtkWidget *tool, size_t pages) { tool_of(tool).taken = pages; }
+void clv_scan_tool_set_taken(GtkWidget *tool, size_t pages, int all_pages)
+{
+    tool_of(tool).taken = clv_status_ready_text(pages, all_pages);
+}
 
 std::string clv_scan_tool_get_save_str(GtkWidget *tool, int side)
 {

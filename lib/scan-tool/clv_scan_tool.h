@@ -31,7 +31,7 @@ void clv_scan_tool_add_regions(GtkWidget *tool, scan_request &request);
 int clv_scan_tool_tell(GtkWidget *tool, const char *text); // in a box above its window
 // How many pages the scan that ends now has brought into the job: the tool tells it, since its window may
 // hide the main one, where they appear.
-void clv_scan_tool_set_taken(GtkWidget *tool, size_t pages);
+void clv_scan_tool_set_taken(GtkWidget *tool, size_t pages, int all_pages);
 
 // ---- the regions, as masks hold them ----
 

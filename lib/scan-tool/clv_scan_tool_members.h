@@ -68,5 +68,5 @@ struct clv_scan_tool : status_teller {
     std::string asked, shown;                // the settings of its last scan, and of the document on show
     unsigned shown_sheet = 0;                // that document: drx_scan_newest
     unsigned shown_scans = 0;                // that run, of activity_kind
-    std::optional<size_t> taken;             // by the job, of the scan that has just ended
+    std::string taken;                       // what the job has got of the scan that has just ended
 };

@@ -78,8 +78,8 @@ TEST_F(scan_tool, brings_what_was_drawn_of_a_document_that_is_scanned_once)
     draw({500, 600, 700, 800});
     scan("signal-tool-save-images-to-kvn");
     EXPECT_EQ(count(), 2);
-    EXPECT_TRUE(
-        wait_until([this] { return shows("New pages in the job: 2"); })); // the main window may be hidden
+    // The main window may be hidden; and who takes more of the same document sees that it has come.
+    EXPECT_TRUE(wait_until([this] { return shows("New pages in the job: 2 of 2"); }));
     const std::string of_the_same = asked();
     EXPECT_THAT(of_the_same, HasSubstr("image_x:100+image_y:200+image_w:300+image_h:400"));
     EXPECT_THAT(of_the_same, HasSubstr("image_x:500+image_y:600+image_w:700+image_h:800"));
