@@ -20,6 +20,7 @@
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/script_module.h"
 #include "script/script_state.h"
+#include "script/signal_program.h"
 #include "settings/clv_settings.h"
 
 #include <ctime>
@@ -161,7 +162,8 @@ void clv_kvn::close_job()
     if (!job)
         return;
     close_quick_scan();
-    signal_hotkey_set_stop();
+    if (!program_now()) // else it goes on with the next job
+        signal_hotkey_set_stop();
     hear_scanner(false);
     close_scan_tool();
     save_settings();

@@ -313,6 +313,10 @@ void clv_kvn::scan_ended(const scan_to_job_result &result)
     const bool is_missing = broke_off_at && result.end == SCAN_TO_JOB_DONE && result.pages == 0;
     const scan_to_job_end end = is_missing ? SCAN_TO_JOB_BROKEN_OFF : result.end;
     const bool was_stopped = drx_scan_stop_token(*engine).stop_requested();
+    if (end != SCAN_TO_JOB_DONE || result.pages == 0) {
+        activity_scan_failed();
+        signal_hotkey_set_stop();
+    }
     drx_scan_over(*engine); // the next one may start as soon as somebody sees that this one is over
     if (is_gone(self))
         return;

@@ -2,6 +2,7 @@
 
 #include "config/activity.h"
 #include "config/global_prop.h"
+#include "config/user_talk.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status.h"
 #include "dialog/modal_loop.h"
@@ -249,6 +250,7 @@ bool is_open(const std::string &name, const std::string &message, int origin)
     LogPrint(LOG_TIME, "Signal >%s< has its window open\n", name.c_str());
     if (is_shown(windows.back()))
         gtk_window_present(GTK_WINDOW(windows.back()));
+    user_messages_kept::keep(lang_get_string("common", "The window of this command is open already"));
     return true;
 }
 
