@@ -198,9 +198,8 @@ void clv_job::add_buttons()
 {
     // As wide as their texts, so that all have room side by side.
     const auto add = [this](int row, const char *label, const char *tooltip, std::function<void()> clicked) {
-        GtkWidget *const button = gtk_button_new_with_mnemonic(label), *const box =
-                                                                           clv_dialog_get_button_area(self,
-                                                                                                      row);
+        GtkWidget *const button = gtk_button_new_with_mnemonic(label);
+        GtkWidget *const box = clv_dialog_get_button_area(self, row);
         gtk_box_set_homogeneous(GTK_BOX(box), FALSE);
         widget_at_least(button, 90);
         gtk_widget_set_tooltip_text(button, tooltip);

@@ -232,7 +232,7 @@ int clv_kvn::scan(const scan_order &order)
 std::string clv_kvn::place_of(const scan_order &order, const img_place &where) const
 {
     if (order.fills_place_holders)
-        return lang_get_string("scan_status", "Into the place holders");
+        return lang_get_string("scan_status", "Into the placeholders");
     const auto store = clv_img_mng_get_store(img_mng);
     const int position = img_position_of(*store, where.slot, clv_img_mng_get_image_pos(img_mng));
     if (!position || (where.mode != PUT_INSERT && where.mode != PUT_REPLACE))
