@@ -53,7 +53,7 @@ std::string answer_scan(const std::string &which) // as above
     activity_scan_count its;
     sscanf(which.c_str(), "%u %u", &its.begun, &its.failed);
     const activity_scan_count now = activity_scans();
-    if (now.begun == its.begun && activities() & ACTIVE_SCAN)
+    if (now.begun == its.begun && activities() & ACTIVE_ANY_SCAN)
         return activity_is_single_scan()
                    ? answer(COME_AGAIN)
                    : answer(COMMAND_FAILED, {"the scan waits for somebody: the program shows why"});

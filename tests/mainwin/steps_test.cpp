@@ -291,8 +291,16 @@ TEST_F(steps, know_that_a_scan_has_brought_no_page)
         run_hotkey(R"(signal "signal-kvn-single-scan"; signal "signal-img-mng-delete-image" "ask=0";)");
         EXPECT_EQ(job(), "1 [2]4* 5 ");
     }
+    {
+        const user reads_it(reads);
+        run_outside({"signal-kvn-single-scan"}, COMMAND_FAILED);
+    }
+    run_outside({"signal-kvn-quickscan"});
+    scanner.press("fault:paperjam+fault_count:1");
     const user reads_it(reads);
-    run_outside({"signal-kvn-single-scan"}, COMMAND_FAILED);
+    run_lua("for _, expected in ipairs { 1, 0 } do "
+            "local _, result = _ScriptSignalSend('', 'signal-pad-single-scan', '') "
+            "assert(result == expected) end");
 }
 
 TEST_F(steps, go_on_in_the_next_job)
