@@ -90,7 +90,7 @@ std::string command(const std::string &text)
 {
     const std::vector<std::string> words = gen_argv(text);
     if (words.empty())
-        return answer(COMMAND_DONE);
+        return answer(COMMAND_NOT_HEARD);
     if (words.size() < 3)
         return send(words[0], words.size() == 2 ? words[1].c_str() : nullptr);
     // As the address line of a browser has it: http send-signal signal-x&a=1&b=2

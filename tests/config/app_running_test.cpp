@@ -121,7 +121,7 @@ TEST_F(app_running_test, command_texts_become_signals)
         {"signal-refused", "1 signal-refused", 3},
         {"http other signal-a", "", 2},
         {"signal-a /a b/ü.tif", "", 2}, // its message would need quotes
-        {"", ""},
+        {"", "", 2},
     };
     ASSERT_FALSE(app_running("ClvKorvane", false));
     EXPECT_EQ(other_program([] { return app_command_send("ClvKorvane", "signal-a"); }).run(), 1)
