@@ -59,12 +59,11 @@ bool run::is_shared(const std::string &file) const
 bool run::is_anothers(const std::string &file, bool unmarked) const
 {
     std::error_code error;
-    if (journal_.has_used(file) || !is_shared(file))
+    if (journal_.has_used(file))
         return false;
-    if (!finalize_claimed_by(file, job_.request, command_file_).empty())
-        return true;
-    if (!std::filesystem::is_regular_file(file, error))
-        return false;
+    const bool is_claimed = !finalize_claimed_by(file, job_.request, command_file_).empty();
+    if (is_claimed || !std::filesystem::is_regular_file(file, error) || !is_shared(file))
+        return is_claimed;
     const finalize_maker maker = finalize_maker_of(file, job_.request);
     return maker == MAKER_ANOTHER ||
            ((maker == MAKER_NAMED || (maker == MAKER_UNKNOWN && unmarked)) && has_come_since(file));
@@ -82,8 +81,8 @@ bool run::has_come_since(const std::string &file) const
 bool run::is_anothers(const kvn_copy &page) const
 {
     const bool may_be_there = journal_.in_doubt() || !journal_.is_own(page.destination);
-    return is_anothers(page.destination, false) ||
-           (is_anothers(page.destination, true) && !(may_be_there && page.is_done()));
+    return is_anothers(page.destination, true) &&
+           (is_anothers(page.destination, false) || !may_be_there || !page.is_done());
 }
 
 // Before a program does. What only changes a file that is no job's own, such as a register, is not in the way

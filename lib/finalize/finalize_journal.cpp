@@ -294,8 +294,12 @@ int finalize_journal::write(const std::string &path, std::string_view text)
     const std::string temporary = temporary_of(path);
     unlink(temporary.c_str());
     std::unique_ptr<FILE, int (*)(FILE *)> out(fopen(temporary.c_str(), "wxe"), fclose);
-    if (!out || fwrite(text.data(), 1, text.size(), out.get()) != text.size() || fclose(out.release()) != 0 ||
-        rename(temporary.c_str(), path.c_str()) != 0) {
+    bool is_written =
+        out && fwrite(text.data(), 1, text.size(), out.get()) == text.size() && fclose(out.release()) == 0;
+    if (is_written && own_.contains(path))
+        finalize_mark(temporary, job_, path); // others may look before the group ends
+    is_written = is_written && rename(temporary.c_str(), path.c_str()) == 0;
+    if (!is_written) {
         const int error = errno;
         unlink(temporary.c_str());
         errno = error;
@@ -397,9 +401,12 @@ int finalize_journal::end_group()
 int finalize_journal::mark_made()
 {
     for (const std::string &path : std::exchange(made_, {})) {
-        if (own_.contains(path) && is_taken(path))
+        const finalize_maker maker = own_.contains(path) ? finalize_maker_of(path, job_) : MAKER_THIS;
+        if (maker == MAKER_ANOTHER || (maker != MAKER_THIS && is_claimed(path))) {
+            errno = EEXIST;
             return FINALIZE_ERR_DOUBLE_NAME;
-        if (own_.contains(path))
+        }
+        if (maker != MAKER_THIS)
             finalize_mark(path, job_);
         if (claims_.contains(path))
             released_.push_back(path);
@@ -407,12 +414,10 @@ int finalize_journal::mark_made()
     return 0;
 }
 
-// Another job has looked for the file just before it had its name.
-bool finalize_journal::is_taken(const std::string &path) const
+// By another job, which has looked just before the file had its name.
+bool finalize_journal::is_claimed(const std::string &path) const
 {
-    errno = EEXIST;
-    return finalize_maker_of(path, job_) == MAKER_ANOTHER ||
-           !finalize_claimed_by(path, job_, command_file_).empty();
+    return !finalize_claimed_by(path, job_, command_file_).empty();
 }
 
 int finalize_journal::give_names()
@@ -422,11 +427,12 @@ int finalize_journal::give_names()
     for (const waiting &entry : waiting_) {
         // What has taken the name meanwhile is another job's.
         const version now = version_of(entry.to);
+        errno = EEXIST;
         if (now != version() && now != entry.before)
             return FINALIZE_ERR_DOUBLE_NAME;
         if ((now == version() ? rename_new : rename)(entry.file.c_str(), entry.to.c_str()) != 0)
             return errno == EEXIST ? FINALIZE_ERR_DOUBLE_NAME : failed;
-        if (own_.contains(entry.to) && is_taken(entry.to))
+        if (own_.contains(entry.to) && is_claimed(entry.to))
             return FINALIZE_ERR_DOUBLE_NAME;
         directories.insert(directories.end(), {directory_of(entry.to), directory_of(entry.file)});
     }

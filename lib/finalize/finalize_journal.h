@@ -117,7 +117,7 @@ private:
     bool is_appended(int file, std::string_view text);
     int end_group();
     int mark_made();
-    bool is_taken(const std::string &path) const;
+    bool is_claimed(const std::string &path) const;
     void release_made();
     int give_names();
     void drop_copies();

@@ -47,6 +47,8 @@ std::optional<file_mark> read_mark(const std::string &file)
         text.assign(bytes.data(), static_cast<size_t>(size));
     else if (size < 0 && errno == ENOTSUP)
         text = finalize_marks_get(file);
+    if (text.empty())
+        return {};
     const size_t time_end = text.find(' '), request_end = text.find(' ', time_end + 1);
     struct stat status;
     if (time_end == text.npos || request_end == text.npos || stat(file.c_str(), &status) != 0 ||

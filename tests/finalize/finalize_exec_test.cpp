@@ -644,6 +644,27 @@ TEST_F(finalize_exec_test, jobs_whose_programs_make_one_file_at_once_do_not_both
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "o"), {}), 1) << "something is left";
 }
 
+// The second job comes while the first one is on its way to the disk.
+TEST_F(finalize_exec_test, jobs_that_write_one_text_at_once_do_not_both_succeed)
+{
+    script("other.sh", std::string(FINALIZE_EXEC) + " \"$2\" >\"$1\" || :\n");
+    const std::string asked = "int Asked " + std::to_string(time(nullptr) - 1);
+    for (const char *capture : {"c", "c2"}) {
+        std::filesystem::create_directories(folder / capture + "/log");
+        folder.file(std::string(capture) + "/log/finalize-rem.job-pre",
+                    "delete_file \"" + folder / "o/x" + "\" eof");
+    }
+    other_job("text_file \"@/o/x\" \"second\" eof", "string JobName \"Bills\" " + asked);
+    write_request("string JobName \"Orders\" " + asked);
+    EXPECT_EQ(
+        run("text_file \"@/o/x\" \"first\" "
+            "callext dstfile=\"@/said\" prg=\"@/other.sh\" parh=\"@/said\" parh=\"@/8.finalize-job\"; eof"),
+        0)
+        << log();
+    EXPECT_EQ(text("o/x"), "first");
+    EXPECT_THAT(text("said"), testing::StartsWith("73 "));
+}
+
 // The job was done, and the program killed before it could say so.
 TEST_F(finalize_exec_test, a_job_that_has_ended_is_not_repeated)
 {
