@@ -39,15 +39,21 @@ std::string this_computer()
     return name;
 }
 
-// None: there is no claim. One that this user may not read has no texts.
+// What a power failure leaves: a claim is whole from its first moment on, but not on the disk at once.
+const claim LOST;
+
+// None: there is no claim.
 std::optional<claim> read_claim(const std::string &path)
 {
     if (!clv_exists(path.c_str()))
         return {};
-    const std::string text = clv_read_file(path.c_str()).value_or("");
+    const auto read = clv_read_file(path.c_str());
+    if (!read) // not for this user; or it has gone just now
+        return clv_exists(path.c_str()) ? std::optional(claim{"?", "?", "?"}) : std::nullopt;
+    const std::string &text = *read;
     const size_t first = text.find('\0'), second = text.find('\0', first + 1);
     if (first == text.npos || second == text.npos)
-        return claim{};
+        return LOST;
     return claim{text.substr(0, first), text.substr(first + 1, second - first - 1), text.substr(second + 1)};
 }
 
@@ -55,6 +61,8 @@ std::optional<claim> read_claim(const std::string &path)
 // may be away.
 bool is_left_over(const claim &old)
 {
+    if (old == LOST)
+        return true;
     std::error_code error;
     const std::filesystem::path capture = std::filesystem::path(old.command_file).parent_path();
     return old.computer == this_computer() && finalize_read_pos(old.command_file.c_str()) < 0 &&
@@ -76,14 +84,14 @@ finalize_claimed finalize_claim(const std::string &file, const finalize_job_requ
     const claim mine = {finalize_mark_text(job), this_computer(), command_file};
     const std::string path = claim_file(file),
                       beside = name_beside(file, ".", ".claim-" + name_of_place(command_file));
-    for (;;) {
-        // It is whole from its first moment on. Where none can be written, the program says what is wrong.
-        if (!write_new(beside, mine.text()) || rename_new(beside.c_str(), path.c_str()) == 0)
-            return CLAIM_NEW;
-        const bool is_taken = errno == EEXIST;
+    for (finalize_claimed claimed = CLAIM_NEW;;) {
+        const bool is_written = write_new(beside, mine.text());
+        if (is_written && rename_new(beside.c_str(), path.c_str()) == 0)
+            return claimed;
+        const bool is_taken = is_written && errno == EEXIST; // else the program will say what is wrong there
         unlink(beside.c_str());
         if (!is_taken)
-            return CLAIM_NEW;
+            return claimed;
         const auto old = read_claim(path);
         if (!old)
             continue;
@@ -91,6 +99,8 @@ finalize_claimed finalize_claim(const std::string &file, const finalize_job_requ
             return CLAIM_AGAIN;
         if (!is_left_over(*old))
             return CLAIM_ANOTHERS;
+        if (old == LOST) // it may have been this job's
+            claimed = CLAIM_AGAIN;
         rename(path.c_str(), beside.c_str());
         if (read_claim(beside) != old) // another job was faster
             rename_new(beside.c_str(), path.c_str());
@@ -100,7 +110,7 @@ finalize_claimed finalize_claim(const std::string &file, const finalize_job_requ
 void finalize_release(const std::string &file, const std::string &command_file)
 {
     const std::string path = claim_file(file);
-    if (const auto old = read_claim(path); old && old->command_file == command_file)
+    if (const auto old = read_claim(path); old && (old->command_file == command_file || old == LOST))
         unlink(path.c_str());
 }
 

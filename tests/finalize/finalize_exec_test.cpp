@@ -772,7 +772,8 @@ TEST_F(finalize_exec_test, a_document_that_a_killed_job_was_at_stays_its_own)
     const std::string asked = "int Asked " + std::to_string(time(nullptr) + 1),
                       call = "callext dstfile=\"@/o/x\" prg=\"@/make.sh\" parh=\"@/o/x\"; eof";
     folder.file("page", "page");
-    for (const bool goes_on : {true, false}) {
+    for (const char *const then : {"goes on", "is given up", "is deleted", "had a power failure"}) {
+        SCOPED_TRACE(then);
         folder.file("o/x", "of an earlier job");
         script("make.sh", "echo half >\"$1\"; sleep 60\n");
         write_request(asked);
@@ -792,11 +793,19 @@ TEST_F(finalize_exec_test, a_document_that_a_killed_job_was_at_stays_its_own)
             finalize_give_up(folder / "c2");
         }
         folder.file("c/finalize.job", killed);
-        if (goes_on)
-            EXPECT_EQ(run(), 0) << log();
-        else
+        const std::string_view what = then;
+        if (what == "is given up")
             finalize_give_up(folder / "c");
-        EXPECT_EQ(text("o/x"), goes_on ? "whole\n" : "of an earlier job");
+        if (what == "had a power failure")
+            folder.file("o/.x.claim", "");
+        if (what == "is deleted") {
+            std::filesystem::remove_all(folder / "c");
+            std::filesystem::create_directories(folder / "c/log");
+            EXPECT_EQ(finalize_exec_request(other_job(call, asked), {}, false).code, 0);
+        } else if (what != "is given up") {
+            EXPECT_EQ(run(), 0) << log();
+        }
+        EXPECT_EQ(text("o/x"), what == "is given up" ? "of an earlier job" : "whole\n");
         EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "o"), {}), 1)
             << "something is left";
     }
