@@ -23,10 +23,10 @@ struct claim {
 
     std::string text() const { return request + '\0' + computer + '\0' + command_file; }
     bool operator==(const claim &) const = default;
-    // On whatever computer it goes on.
-    bool is_of(const std::string &its_request, const std::string &its_command_file) const
+    // It may go on at another computer, or have been asked for anew.
+    bool is_same_job(const claim &other) const
     {
-        return request == its_request && command_file == its_command_file;
+        return command_file == other.command_file && (request == other.request || computer == other.computer);
     }
 };
 
@@ -95,7 +95,7 @@ finalize_claimed finalize_claim(const std::string &file, const finalize_job_requ
         const auto old = read_claim(path);
         if (!old)
             continue;
-        if (old->is_of(mine.request, command_file))
+        if (old->is_same_job(mine))
             return CLAIM_AGAIN;
         if (!is_left_over(*old))
             return CLAIM_ANOTHERS;
@@ -118,7 +118,8 @@ std::string finalize_claimed_by(const std::string &file, const finalize_job_requ
                                 const std::string &command_file)
 {
     const auto old = read_claim(claim_file(file));
-    if (!old || old->is_of(finalize_mark_text(job), command_file) || is_left_over(*old))
+    if (!old || old->is_same_job({finalize_mark_text(job), this_computer(), command_file}) ||
+        is_left_over(*old))
         return {};
     const std::string name = old->request.substr(old->request.find(' ') + 1);
     return name.empty() ? "?" : name;
