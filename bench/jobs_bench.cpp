@@ -3,6 +3,8 @@
 
 #include "config/kvn_env.h"
 #include "config/kvn_home.h"
+#include "job/job_exchange.h"
+#include "job/job_list.h"
 #include "job/job_store.h"
 #include "temp_folder.h"
 
@@ -54,7 +56,7 @@ void list(benchmark::State &state)
     const jobs all(JOBS);
     for (auto _ : state) {
         int count = 0;
-        job_store_list([&](const job_row &row) { count += row.state == JOB_READABLE; });
+        job_list([&](const job_row &row) { count += row.state == JOB_READABLE; });
         if (count != JOBS)
             state.SkipWithError("not all jobs are there");
     }
@@ -84,7 +86,7 @@ void export_job(benchmark::State &state)
     const jobs all(1);
     add_pages(all);
     for (auto _ : state)
-        if (!job_store_export(all.first, all.home / "stick").empty())
+        if (!job_export(all.first, all.home / "stick").empty())
             state.SkipWithError("not exported");
 }
 BENCHMARK(export_job)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -24,6 +24,7 @@ struct register_of_works {
     std::mutex mutex; // of the works
     std::vector<work> works;
     unsigned programs = 0; // that have begun
+    activity_scan_count scans;
 
     std::mutex waiting; // held while somebody looks whether he may go on
     std::condition_variable_any changed;
@@ -72,6 +73,7 @@ running::running(activity_kind kind, std::string job) : kind_(kind), job_(std::m
     change([this](std::vector<work> &works) {
         works.push_back({kind_, job_});
         all().programs += kind_ & PROGRAMS ? 1 : 0;
+        all().scans.begun += kind_ & ACTIVE_SCAN ? 1 : 0;
     });
 }
 
@@ -146,6 +148,18 @@ bool activity_ends_by_itself()
     std::lock_guard lock(all().mutex);
     return std::ranges::all_of(
         all().works, [](const work &each) { return each.is_single || (each.kind & ALWAYS_DO) != 0; });
+}
+
+activity_scan_count activity_scans()
+{
+    std::lock_guard lock(all().mutex);
+    return all().scans;
+}
+
+void activity_scan_failed()
+{
+    std::lock_guard lock(all().mutex);
+    ++all().scans.failed;
 }
 
 unsigned activity_program()

@@ -58,6 +58,13 @@ unsigned activities(const std::string &job = {});
 unsigned activities_ending();
 bool activity_is_single_scan(); // no other one runs
 bool activity_ends_by_itself(); // all that runs does, soon
+// The scans into a job so far. One that does not bring all its pages fails: what a program does next would
+// meet the page before.
+struct activity_scan_count {
+    unsigned begun = 0, failed = 0;
+};
+activity_scan_count activity_scans();
+void activity_scan_failed();
 // The hotkey program or script that runs, by a number that no other one gets; 0: none does.
 unsigned activity_program();
 // Why not now, for the user, in his language. `beside`: the kinds that do not matter. Empty: go on.

@@ -1,5 +1,6 @@
 #include "config/app_running.h"
 
+#include "config/activity.h"
 #include "config/global_prop.h"
 #include "config/signal_hook.h"
 #include "config/user_talk.h"
@@ -9,6 +10,7 @@
 #include "platform/one_instance.h"
 
 #include <chrono>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <map>
@@ -17,22 +19,46 @@
 namespace
 {
 
-// What one program hands another: this word, or the other one with a command text behind it.
-constexpr std::string_view RAISE = "raise", COMMAND = "command ";
+// What one program hands another: the first word, or the second one with a command text behind it, or the
+// third one with what it was told of the scan that its command has begun.
+constexpr std::string_view RAISE = "raise", COMMAND = "command ", SCAN = "scan ";
 
 std::map<std::string, one_instance> held;                  // the names of this program
 std::map<std::string, std::function<void()>> raise_window; // "": for names without one of their own
 
 // The answer to a command is its result, and behind that what the user was told.
-constexpr int COME_AGAIN = 4; // in a moment: something ends first that nobody has to wait for here
+constexpr int COME_AGAIN = 4, // in a moment: something ends first that nobody has to wait for here
+    SCAN_BEGUN = 5;           // of a single page: ask how it ends
 std::string answer(int result, const std::vector<std::string> &told = {})
 {
     std::string text = std::to_string(result) + ' ';
     for (const std::string &each : told)
         text += (&each == told.data() ? "" : "\n") + each;
-    if (result != COMMAND_DONE && result != COME_AGAIN)
+    if (result != COMMAND_DONE && result != COME_AGAIN && result != SCAN_BEGUN)
         LogPrint(LOG_TIME, "app_command: answer >%s<\n", text.c_str());
     return text;
+}
+
+// It was done. Who scans a page wants to know whether that comes.
+std::string answer_done(const activity_scan_count &before)
+{
+    const activity_scan_count now = activity_scans();
+    return now.begun == before.begun || !activity_is_single_scan()
+               ? answer(COMMAND_DONE)
+               : answer(SCAN_BEGUN, {std::to_string(now.begun) + ' ' + std::to_string(before.failed)});
+}
+
+std::string answer_scan(const std::string &which) // as above
+{
+    activity_scan_count its;
+    sscanf(which.c_str(), "%u %u", &its.begun, &its.failed);
+    const activity_scan_count now = activity_scans();
+    if (now.begun == its.begun && activities() & ACTIVE_SCAN)
+        return activity_is_single_scan()
+                   ? answer(COME_AGAIN)
+                   : answer(COMMAND_FAILED, {"the scan waits for somebody: the program shows why"});
+    return now.failed == its.failed ? answer(COMMAND_DONE)
+                                    : answer(COMMAND_FAILED, {"the page has not come"});
 }
 
 std::string send(const std::string &signal, const char *message)
@@ -42,17 +68,19 @@ std::string send(const std::string &signal, const char *message)
     LogPrint(LOG_TIME, "app_command: >%s< >%s<\n", signal.c_str(), message ? message : "");
     const bool is_heard = signal_hook_hears(signal.c_str());
     const user_messages_kept told; // nobody may be here who reads them
+    const activity_scan_count before = activity_scans();
     const int result = signal_hook_send(signal.c_str(), message, SIGNAL_FROM_OUTSIDE);
     return !is_heard     ? answer(COMMAND_NOT_HEARD)
-           : result == 0 ? answer(COMMAND_DONE)
+           : result == 0 ? answer_done(before)
                          : answer(COMMAND_FAILED, told.texts);
 }
 
 std::string press(const std::string &button, const char *message)
 {
     const user_messages_kept told;
+    const activity_scan_count before = activity_scans();
     switch (signal_hook_script_remote(button.c_str(), message)) {
-    case REMOTE_PRESSED: return answer(COMMAND_DONE);
+    case REMOTE_PRESSED: return answer_done(before);
     case REMOTE_FAILED: return answer(COMMAND_FAILED, told.texts);
     default: return answer(signal_hook_has_to_wait(nullptr) ? COME_AGAIN : int{COMMAND_NOT_HEARD});
     }
@@ -88,6 +116,8 @@ std::string receive(const std::string &name, const std::string &text)
     }
     if (text.starts_with(COMMAND))
         return command(text.substr(COMMAND.size()));
+    if (text.starts_with(SCAN))
+        return answer_scan(text.substr(SCAN.size()));
     if (text == RAISE && window->second)
         window->second();
     return answer(COMMAND_DONE);
@@ -105,15 +135,19 @@ bool app_running(const char *name, bool raise)
 {
     if (global_prop.test_scan || held.contains(name))
         return false;
-    switch (held[name].take(name, std::bind_front(receive, std::string(name)))) {
+    const auto take = [name] { return held[name].take(name, std::bind_front(receive, std::string(name))); };
+    one_instance::result result = take();
+    // One that has just crashed takes a moment to go, and somebody may start it again within that.
+    for (int left = 20; raise && result == one_instance::HELD_BY_ANOTHER && left > 0; --left) {
+        LogPrint(LOG_TIME, "app_running: %s is running\n", name);
+        if (one_instance_tell(name, std::string(RAISE)))
+            break;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        result = take();
+    }
+    switch (result) {
     case one_instance::HELD: return false;
-    case one_instance::HELD_BY_ANOTHER:
-        held.erase(name);
-        if (raise) {
-            LogPrint(LOG_TIME, "app_running: %s is running\n", name);
-            one_instance_tell(name, std::string(RAISE));
-        }
-        return true;
+    case one_instance::HELD_BY_ANOTHER: held.erase(name); return true;
     default:
         // Better a second one, or one that cannot be commanded, than none.
         clv_error((std::string("app_running: ") + name + " cannot listen: " + strerror(errno)).c_str());
@@ -133,14 +167,17 @@ void app_running_set_raise(std::function<void()> raise, const char *name)
 int app_command_send(const char *name, const std::string &text, std::string *why)
 {
     constexpr std::chrono::milliseconds MOMENT{20};
-    for (;; std::this_thread::sleep_for(MOMENT)) {
-        const auto came = one_instance_ask(name, std::string(COMMAND) + text);
+    for (std::string question = std::string(COMMAND) + text;; std::this_thread::sleep_for(MOMENT)) {
+        const auto came = one_instance_ask(name, question);
         if (!came)
             return COMMAND_NO_PROGRAM;
         const int result = atoi(came->c_str());
+        const std::string told = came->substr(came->find(' ') + 1);
         if (why)
-            *why = came->substr(came->find(' ') + 1);
-        if (result != COME_AGAIN)
+            *why = told;
+        if (result == SCAN_BEGUN)
+            question = std::string(SCAN) + told;
+        else if (result != COME_AGAIN)
             return result;
     }
 }

@@ -186,7 +186,7 @@ GdkPixbuf *icon_get_pixbuf(const char *name)
 GtkWidget *icon_get(const char *name)
 {
     GdkPixbuf *picture = icon_get_pixbuf(name);
-    if (!picture && name)
+    if (!picture && name && *name)
         LogPrint(LOG_TIME, "icon_get: WARNING icon >%s< not found\n", name);
     return picture ? gtk_image_new_from_pixbuf(picture) : nullptr;
 }

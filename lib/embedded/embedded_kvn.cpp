@@ -14,6 +14,7 @@
 #include "scanner/drx_encode.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
+#include "script/script_signal_send.h"
 #include "windows/embedded_dialog.h"
 
 namespace
@@ -76,7 +77,7 @@ int KvnIfJobOpen(const std::stop_token &stop)
 
 int KvnSingleScan(const std::stop_token &stop)
 {
-    return send_to_window("signal-kvn-single-scan", nullptr, stop);
+    return embedded_send([&stop] { return send_to_window("signal-kvn-single-scan", nullptr, stop); }, stop);
 }
 
 std::string KvnGetScannerID(const std::stop_token &stop)

@@ -10,7 +10,7 @@
 // the window or the job that it needs.
 
 int KvnIfJobOpen(const std::stop_token &stop = {});  // 1: there is one
-int KvnSingleScan(const std::stop_token &stop = {}); // starts it
+int KvnSingleScan(const std::stop_token &stop = {}); // off the GUI thread with its page
 std::string KvnGetScannerID(const std::stop_token &stop = {});
 int KvnSelectScanner(const char *id, const std::stop_token &stop = {});
 // 1: this version is as new as the script wants it. Else the user is told, and 0.

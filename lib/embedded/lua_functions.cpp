@@ -88,7 +88,7 @@ constexpr struct {
     {"_KvnMiscSleep", lua_function<KvnMiscSleep>},
 
     {"_KvnIfJobOpen", lua_function<KvnIfJobOpen>},
-    {"_KvnSingleScan", lua_function<KvnSingleScan, embedded_wait_for_scan_ready>},
+    {"_KvnSingleScan", lua_function<KvnSingleScan>},
     {"_KvnMsgBox", lua_function<KvnMsgBox>},
     {"_KvnGetScannerID", lua_function<KvnGetScannerID>},
     {"_KvnSelectScanner", lua_function<KvnSelectScanner>},

@@ -20,6 +20,7 @@
 #include "foundation/log.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_zones.h"
+#include "job/job_list.h"
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"
@@ -424,7 +425,7 @@ int clv_finalize_delete_job(const char *job_file, int flags, const std::function
     std::string question;
     if (!global_prop.no_ask)
         question = with_pages(
-            job_store_read(job_file, 0),
+            job_row_read(job_file, 0),
             lang_get_string_fmt("finalize", "Finalize the job %s, then delete it with its %d page? Y/N"),
             lang_get_string_fmt("finalize", "Finalize the job %s, then delete it with its %d pages? Y/N"));
     return request_deletion(job_file, FINALIZE_AND_DELETE, flags, question, leave);
@@ -450,7 +451,7 @@ int clv_delete_job(const char *job_file, const std::function<bool()> &leave)
     const modes_guard guard;
     if (!allowed(modes_check("EnableFinalize") && modes_check("DeleteJob")))
         return FINALIZE_JOB_REFUSED;
-    return request_deletion(job_file, DELETE_ONLY, 0, clv_delete_job_question({job_store_read(job_file, 0)}),
+    return request_deletion(job_file, DELETE_ONLY, 0, clv_delete_job_question({job_row_read(job_file, 0)}),
                             leave);
 }
 

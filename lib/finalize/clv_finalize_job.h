@@ -1,7 +1,7 @@
 #pragma once
 
 #include "finalize/finalize_job_request.h"
-#include "job/job_store.h"
+#include "job/job_list.h"
 
 #include <functional>
 #include <string>

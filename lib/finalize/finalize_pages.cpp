@@ -56,6 +56,30 @@ std::string compression_of(const std::string &setting, bool is_bilevel)
     return setting == "deflate" ? "zip" : setting == "lzw" ? "lzw" : "none"; // nothing else: it is a command
 }
 
+// As the page was scanned; without scan settings, as it is now.
+struct page_colours {
+    bool is_bilevel, is_grey, has_palette;
+};
+
+page_colours colours_of(const std::string &mode, const tiff_layout &now, const std::string &format)
+{
+    const bool is_set = mode == "grayscale" || mode == "truecolor";
+    const bool is_grey = mode == "grayscale" || (mode != "truecolor" && now.samples == 1);
+    // Grey BMP files have a palette, too.
+    return {mode == "lineart" || (!is_set && now.bits == 1), is_grey,
+            mode == "indexed8" || (format == "bmp" && is_grey)};
+}
+
+std::string pixel_options(const page_colours &colours, bool is_deep)
+{
+    if (colours.is_bilevel)
+        return "-monochrome -depth 1 ";
+    return std::string(colours.is_grey ? "-colorspace gray " : "") +
+           (colours.has_palette ? "+dither -type Palette "
+                                : "") + // corrections may leave more colours than one holds
+           (is_deep ? "-depth 16 " : "-depth 8 ");
+}
+
 // None: the page leaves as it is. `info_format` serves pages without scan settings.
 std::optional<recovery> recovery_of(const std::string &picture, int type, const std::string &settings,
                                     const std::string &info_format)
@@ -64,45 +88,36 @@ std::optional<recovery> recovery_of(const std::string &picture, int type, const 
     const tiff_layout layout = tiff ? tiff_read_layout(tiff.get()) : tiff_layout();
     if (!tiff || layout.compression != COMPRESSION_NONE)
         return {};
-    auto setting = [&](const char *name, const std::string &otherwise) {
+    const auto setting = [&](const char *name, const std::string &otherwise) {
         return drx_par_str_get_par(settings.c_str(), name).value_or(otherwise);
     };
     const std::string name = setting("fileformat", info_format);
     const std::string format = trans_str_str(SAME_FORMATS, name.c_str(), name.c_str());
+    const page_colours colours = colours_of(setting("colormode", ""), layout, format);
 
-    const std::string mode = setting("colormode", "");
-    const bool is_bilevel =
-        mode == "lineart" || (mode != "grayscale" && mode != "truecolor" && layout.bits == 1);
-    const bool is_grey = mode == "grayscale" || (mode != "truecolor" && layout.samples == 1);
-    const std::string compression = compression_of(setting("tiff_compr", "none"), is_bilevel);
-    const bool is_tiff = format == "tiff" || format == "tf8";
-    const bool is_deep = layout.bits == 16 && !(is_tiff && compression == "jpeg");
-    // Grey BMP files have a palette, too. Corrections may leave more colours than one holds.
-    const bool has_palette = mode == "indexed8" || (format == "bmp" && is_grey);
-    const std::string pixels = is_bilevel ? "-monochrome -depth 1 "
-                                          : std::string(is_grey ? "-colorspace gray " : "") +
-                                                (has_palette ? "+dither -type Palette " : "") +
-                                                (is_deep ? "-depth 16 " : "-depth 8 ");
-    if (format == "tf8" && compression == "none")
-        return {};
-    if (is_tiff) {
+    if (format == "tiff" || format == "tf8") {
+        const std::string compression = compression_of(setting("tiff_compr", "none"), colours.is_bilevel);
+        if (format == "tf8" && compression == "none")
+            return {};
         const bool has_predictor = compression == "lzw" || compression == "zip";
-        return recovery{" -format tiff -compress " + compression + ' ' + pixels +
+        return recovery{" -format tiff -compress " + compression + ' ' +
+                            pixel_options(colours, layout.bits == 16 && compression != "jpeg") +
                             (has_predictor ? "-define tiff:predictor=1 " : ""),
                         format == "tf8" ? "tiff64" : "tif", "tif"};
     }
+    const std::string pixels = pixel_options(colours, layout.bits == 16);
     if (format == "jpeg")
         return recovery{"", "jpg", "jpg"};
     if (format == "pdf")
         return recovery{"", "pdf", "pdf"};
     if (format == "png")
-        return recovery{"-format png " + pixels + (has_palette ? "-define png:format=png8 " : ""), "png",
-                        "png"};
+        return recovery{"-format png " + pixels + (colours.has_palette ? "-define png:format=png8 " : ""),
+                        "png", "png"};
     if (format == "bmp")
         return recovery{"-format bmp -compress none " + pixels, "bmp", "bmp"};
     if (format != "pnm")
         return {};
-    const char *pnm = is_bilevel ? "pbm" : is_grey ? "pgm" : "ppm";
+    const char *const pnm = colours.is_bilevel ? "pbm" : colours.is_grey ? "pgm" : "ppm";
     return recovery{pixels, pnm, pnm};
 }
 

@@ -76,6 +76,8 @@ bool may_interrupt()
     return said == 1 || (said == -1 && !KVN_ENV.check_hotkey_busy);
 }
 
+void tell_asked() { hotkey_tell(lang_get_string("hotkey", "Not now: the program waits for an answer")); }
+
 void tell_busy(GtkWidget *window)
 {
     const std::string why = activity_refusal(0),
@@ -108,6 +110,10 @@ void run_waiting()
 {
     if (global_prop.exiting)
         waiting.reset();
+    if (waiting && is_asked()) { // behind an answer, it would come late, and maybe on another page
+        waiting.reset();
+        tell_asked();
+    }
     if (waiting && !is_busy()) {
         run(*std::exchange(waiting, {}));
     } else if (waiting && !waiting->has_stopped && !activity_ends_by_itself()) {
@@ -200,7 +206,7 @@ bool hotkey_dispatch(GtkWidget *window, hotkey_find find, bool repeat)
     if (!action)
         return false;
     if (is_asked()) {
-        hotkey_tell(lang_get_string("hotkey", "Not now: the program waits for an answer"));
+        tell_asked();
         return true;
     }
     if (telling || (repeat && (waiting || is_busy())))

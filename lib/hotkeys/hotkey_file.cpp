@@ -1,5 +1,6 @@
 #include "hotkeys/hotkey_file.h"
 
+#include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "hotkeys/hotkey_keys.h"
 #include "platform/replace_file.h"
@@ -78,7 +79,7 @@ void read_names(clv_lex &lex, hotkey_key &key)
 
 std::optional<hotkey_file> hotkey_read_file(const char *path)
 {
-    const auto buf = clv_lex_buf_file_new(path);
+    const auto buf = clv_exists(path) ? clv_lex_buf_file_new(path) : nullptr; // most jobs have no keys
     if (!buf)
         return {};
     const auto lex = clv_lex_new(KEYWORDS, LEX_ESCAPES | LEX_NEWLINE_BLANK);

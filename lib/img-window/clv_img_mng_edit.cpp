@@ -309,7 +309,7 @@ int clv_img_mng::put_place_holder(img_place to)
     const std::string name = clv_img_mng_get_next_user_name(self, to);
     if (img_mng_put_place_holder(store, to, name) == 0)
         return 0;
-    tell_error(lang_get_string("img_mng", "The place holder cannot be stored."));
+    tell_error(lang_get_string("img_mng", "The placeholder cannot be stored."));
     return 1;
 }
 

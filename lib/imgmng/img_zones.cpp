@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <map>
 
 namespace
 {
@@ -77,6 +78,37 @@ std::string written_in(const index_values &values, const std::string &field)
 {
     const std::string text = text_of(values.find(PERSISTENT, field));
     return text.empty() ? text_of(values.find(LOCAL, field)) : text;
+}
+
+// What the fields of a page go on from.
+struct earlier_values {
+    index_values first;  // with which the pages of the job begin
+    index_values before; // of the page before
+
+    std::string get(const char *storage, const std::string &field) const
+    {
+        return text_of((storage == PERSISTENT ? before : first).find(storage, field));
+    }
+};
+
+earlier_values values_before(const img_store &store, int slot)
+{
+    const index_values first = values_in(store, read(gen_path({store.job_files, "page-index"})));
+    const int previous = file_list_prev(*store.list, slot);
+    return {first, previous > 0 ? values_in(store, read(file_of(store, previous, PUT_CMD))) : first};
+}
+
+// With what was found on the page, else with what stood there before.
+void fill(const index_values &own, const std::string &field, const std::string &found, const std::string &old,
+          const earlier_values &earlier)
+{
+    for (const char *const storage : {LOCAL, PERSISTENT}) {
+        kvn_cfg_item *const group = own.find(storage), *const item = own.find(storage, field);
+        if (item)
+            put(item, !found.empty() ? found : !old.empty() ? old : earlier.get(storage, field));
+        else if (group && !found.empty())
+            kvn_cfg_id_set_str(*group, field, found.c_str());
+    }
 }
 
 } // namespace
@@ -209,36 +241,21 @@ int img_zones_store(const img_store &store, int slot, int since,
         LogPrint(LOG_TIME, "img_zones: ERROR open >%s<\n", file.c_str());
         return 1;
     }
-    const int previous = file_list_prev(*store.list, slot);
-    const index_values first = values_in(store, read(gen_path({store.job_files, "page-index"}))),
-                       before =
-                           previous > 0 ? values_in(store, read(file_of(store, previous, PUT_CMD))) : first;
-    for (const auto &[field, text] : found) // the tools on the page may be others by now
-        if (std::ranges::find(unread.fields, field, [](const auto &each) { return each.first; }) ==
-            unread.fields.end())
-            unread.fields.emplace_back(field, "");
+    std::map<std::string, std::string> texts;
+    for (const auto &[field, text] : found) {
+        texts[field] = text;
+        if (!std::ranges::count(unread.fields, field, [](const auto &each) { return each.first; }))
+            unread.fields.emplace_back(field, ""); // the tools on the page may be others by now
+    }
+    const earlier_values earlier = values_before(store, slot);
     bool waits = false;
     for (const auto &[field, old] : unread.fields) {
         if (!written_in(own, field).empty())
             continue;
-        if (std::ranges::find(failed, field) != failed.end() &&
-            (own.find(LOCAL, field) || own.find(PERSISTENT, field))) {
+        if (std::ranges::count(failed, field) && (own.find(LOCAL, field) || own.find(PERSISTENT, field)))
             waits = true;
-            continue;
-        }
-        std::string read;
-        for (const auto &[name, text] : found)
-            if (name == field)
-                read = text;
-        for (const char *const storage : {LOCAL, PERSISTENT}) {
-            kvn_cfg_item *const item = own.find(storage, field);
-            if (!item && !read.empty() && own.find(storage))
-                kvn_cfg_id_set_str(*own.find(storage), field, read.c_str());
-            put(item, !read.empty() ? read
-                      : !old.empty()
-                          ? old
-                          : text_of((storage == PERSISTENT ? before : first).find(storage, field)));
-        }
+        else
+            fill(own, field, texts[field], old, earlier);
     }
     if (!img_page_write(file, [&own] { return kvn_cfg_write(*own.cfg) == 0; }))
         return 1;

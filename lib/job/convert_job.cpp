@@ -256,26 +256,8 @@ void convert_template(const std::string &path, const convert_job_options &option
     old.mark_ready("JOB_TEMPLATE_VERSION", "1");
 }
 
-void convert_one_job(const std::string &path, const convert_job_options &options)
+void convert_job_files(conversion &old, const std::string &capture, const std::string &name)
 {
-    printf("\n\nconvert job old >%s<\n", path.c_str());
-    conversion old(path, "JOB_CONVERTED", options);
-    // Or it was ended before it could say so: the job may have been changed since.
-    if (old.is_ready() || (!options.ignore_converted && clv_exists(convert_job_new_file(path).c_str()))) {
-        printf("convert job READY old file >%s<\n", path.c_str());
-        return;
-    }
-    const std::string capture = old.get("JOB_PATH"), name = old.get("JOB_NAME");
-    for (const auto &[key, value] : {std::pair{"JOB_PATH", capture}, {"JOB_NAME", name}})
-        if (value.empty())
-            throw not_converted("ERROR(" + std::string(key) + " not found): convert job >" + path + '<');
-    if (!clv_is_dir(capture.c_str())) // a drive of another system, perhaps: it is not made here
-        throw not_converted("ERROR: convert job: no directory >" + capture + '<');
-    std::shared_ptr<kvn_cfg> converted; // once before
-    if (kvn_cfg_read_whole(gen_path({capture, "job", "job-info"}), converted) == 0 &&
-        kvn_cfg_id_get_str(converted->root, "job_id", "") != name)
-        throw not_converted("ERROR: convert job: another job lies in >" + capture + '<');
-
     old.convert_files();
     old.files["settings"] = settings_text([&](kvn_cfg_item &root) {
         kvn_cfg_id_set_str(root, "Kvn.SettingsLast", old.get("SETTINGS").c_str());
@@ -305,15 +287,43 @@ void convert_one_job(const std::string &path, const convert_job_options &options
             });
     });
     old.copy("page-index", gen_path({capture, "cmd.init"}));
+}
 
-    // The pages: without their list there is no job.
+// Without the list of its pages there is no job. What a first conversion has made may have changed since: it
+// stays.
+void copy_page_lists(const std::string &capture, const std::string &name, bool is_converted)
+{
     for (const char *list : {"file-list", "file-list-trace"}) {
         const std::string from = gen_path({capture, name + '.' + list}), to = gen_path({capture, list});
         const bool is_needed = std::strcmp(list, "file-list") == 0;
-        if ((is_needed || clv_exists(from.c_str())) && !(converted && clv_exists(to.c_str())) &&
+        if ((is_needed || clv_exists(from.c_str())) && !(is_converted && clv_exists(to.c_str())) &&
             clv_copy_file(from.c_str(), to.c_str()) != 0)
             throw not_converted("ERROR: copy >" + from + "< to >" + to + '<');
     }
+}
+
+void convert_one_job(const std::string &path, const convert_job_options &options)
+{
+    printf("\n\nconvert job old >%s<\n", path.c_str());
+    conversion old(path, "JOB_CONVERTED", options);
+    // Or it was ended before it could say so: the job may have been changed since.
+    if (old.is_ready() || (!options.ignore_converted && clv_exists(convert_job_new_file(path).c_str()))) {
+        printf("convert job READY old file >%s<\n", path.c_str());
+        return;
+    }
+    const std::string capture = old.get("JOB_PATH"), name = old.get("JOB_NAME");
+    for (const auto &[key, value] : {std::pair{"JOB_PATH", capture}, {"JOB_NAME", name}})
+        if (value.empty())
+            throw not_converted("ERROR(" + std::string(key) + " not found): convert job >" + path + '<');
+    if (!clv_is_dir(capture.c_str())) // a drive of another system, perhaps: it is not made here
+        throw not_converted("ERROR: convert job: no directory >" + capture + '<');
+    std::shared_ptr<kvn_cfg> converted; // once before
+    if (kvn_cfg_read_whole(gen_path({capture, "job", "job-info"}), converted) == 0 &&
+        kvn_cfg_id_get_str(converted->root, "job_id", "") != name)
+        throw not_converted("ERROR: convert job: another job lies in >" + capture + '<');
+
+    convert_job_files(old, capture, name);
+    copy_page_lists(capture, name, converted != nullptr);
     const std::string info = settings_text([&](kvn_cfg_item &root) {
         kvn_cfg_id_set_int(root, "job_create_time", static_cast<int>(time(nullptr)));
         kvn_cfg_id_set_str(root, "workstation_id", kvn_env_get("WORKSTATION_ID").c_str());

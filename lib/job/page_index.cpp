@@ -167,17 +167,23 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
     std::string now = kvn_cfg_write_text(*values);
     if (now == text)
         return counts_pages_;
-    if (!is_new) {
+    keep(path, text, std::move(now));
+    return true;
+}
+
+// A new page gets its file at once; those that are there change together, in store().
+void page_index::keep(const std::string &path, const std::string &before, std::string now)
+{
+    if (!before.empty()) {
         std::lock_guard lock(mutex_);
-        changes_.try_emplace(path, changed_text{text, ""}).first->second.now = std::move(now);
-        return true;
+        changes_.try_emplace(path, changed_text{before, ""}).first->second.now = std::move(now);
+        return;
     }
     // After a power failure they are worked out again.
     const replace_unsynced unsynced;
     make_page_folder(path);
     if (replace_file(path.c_str(), now, 0666, REPLACE_PROTECTED) != REPLACE_OK)
         LogPrint(LOG_TIME, "file_list_nth_func: ERROR write >%s<\n", path.c_str());
-    return true;
 }
 
 void page_index::store()

@@ -35,6 +35,7 @@ private:
         std::string before, now;
     };
     std::string text_of(const std::string &path);
+    void keep(const std::string &path, const std::string &before, std::string now);
 
     const std::shared_ptr<kvn_cfg> declared_; // the values that the script begins with
     const bool counts_pages_; // its values depend on where a page stands, or on how many there are

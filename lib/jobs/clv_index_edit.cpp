@@ -39,6 +39,11 @@ struct number_row {
 
 struct clv_index_edit {
     explicit clv_index_edit(GtkWidget *self);
+    void add_kinds();
+    void add_texts();
+    void add_numbers();
+    void add_buttons();
+    void listen();
     void begin(int index_typ, std::shared_ptr<const clv_index_list> variables);
     void load(const kvn_script_item &field, bool used);
     std::unique_ptr<kvn_script_item> build() const;
@@ -91,8 +96,18 @@ clv_index_edit::clv_index_edit(GtkWidget *its_self) : self(its_self)
 {
     clv_dialog_set_title(self, lang_get_string("index-edit", "New Index Variable"));
     GtkBox *const area = GTK_BOX(clv_dialog_get_user_area(self));
-    const auto add_line = [area] { gtk_box_pack_start(area, gtk_hseparator_new(), FALSE, FALSE, 2); };
+    add_kinds();
+    gtk_box_pack_start(area, gtk_hseparator_new(), FALSE, FALSE, 2);
+    add_texts();
+    gtk_box_pack_start(area, gtk_hseparator_new(), FALSE, FALSE, 2);
+    add_numbers();
+    gtk_box_pack_start(area, choices, FALSE, FALSE, 0);
+    add_buttons();
+    listen();
+}
 
+void clv_index_edit::add_kinds()
+{
     element_combo = clv_dialog_add_combo_box(self, nullptr, lang_get_string("index-edit", "Element"));
     data_combo = clv_dialog_add_combo_box(self, nullptr, lang_get_string("index-edit", "Data type"));
     clv_dialog_combo_add_entry(
@@ -113,8 +128,10 @@ clv_index_edit::clv_index_edit(GtkWidget *its_self) : self(its_self)
             {.display = row.name, .string = {}, .id = std::countr_zero(row.bit), .mask = row.bit});
     for (GtkWidget *combo : {element_combo, data_combo, storage_combo})
         widget_at_least(combo, 240);
-    add_line();
+}
 
+void clv_index_edit::add_texts()
+{
     if (global_prop.debug_flags & DEBUG_FUNCTION_EDITOR)
         group = clv_dialog_add_entry(self, nullptr, lang_get_string("index-edit", "Language group"));
     label = clv_dialog_add_entry(self, nullptr, lang_get_string("index-edit", "Label"));
@@ -124,11 +141,13 @@ clv_index_edit::clv_index_edit(GtkWidget *its_self) : self(its_self)
     gtk_widget_set_tooltip_text(
         function, lang_get_string("index-edit", "The Lua file whose function \"job\" runs after each edit"));
     help = clv_dialog_add_entry(self, nullptr, lang_get_string("index-edit", "Help"));
-    editable =
-        clv_dialog_add_check_button(self, GTK_WIDGET(area), lang_get_string("index-edit", "Value editable"));
+    editable = clv_dialog_add_check_button(self, clv_dialog_get_user_area(self),
+                                           lang_get_string("index-edit", "Value editable"));
     gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(editable), TRUE);
-    add_line();
+}
 
+void clv_index_edit::add_numbers()
+{
     GtkWidget *const shortest = add_number("min", lang_get_string("index-edit", "Minimum length"),
                                            FIELD_LENGTH, 0, 0, MOST_CHARACTERS);
     GtkWidget *const longest = add_number("max", lang_get_string("index-edit", "Maximum length"),
@@ -142,8 +161,10 @@ clv_index_edit::clv_index_edit(GtkWidget *its_self) : self(its_self)
     add_number("start", lang_get_string("index-edit", "Start value"), FIELD_START, 1, SMALLEST, LARGEST);
     add_number("pages", lang_get_string("index-edit", "N images"), FIELD_PAGES, 1, 1, LARGEST);
     add_number("steps", lang_get_string("index-edit", "Step width"), FIELD_STEPS, 1, SMALLEST, LARGEST);
-    gtk_box_pack_start(area, choices, FALSE, FALSE, 0);
+}
 
+void clv_index_edit::add_buttons()
+{
     ok = clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Ok"),
                                lang_get_string("common", "Ok"), [this] { take(); });
     clv_dialog_set_default_button(ok);
@@ -158,7 +179,10 @@ clv_index_edit::clv_index_edit(GtkWidget *its_self) : self(its_self)
 
     program_button = clv_dialog_add_button(
         self, nullptr, lang_get_string("index-edit", "_Select program file"), nullptr, [this] { browse(); });
+}
 
+void clv_index_edit::listen()
+{
     for (GtkWidget *entry : {variable, default_value})
         on_signal(entry, "changed", [this] { clv_dialog_set_changed(self, true); });
     on_signal(variable, "activate",

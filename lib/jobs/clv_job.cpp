@@ -1,14 +1,10 @@
 #include "jobs/clv_job.h"
 
 #include "config/global_prop.h"
-#include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
-#include "dialog/clv_path_combo.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
-#include "dialog/icon.h"
-#include "editors/clv_function.h"
 #include "editors/clv_index_test.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"
@@ -16,20 +12,23 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/name_table.h"
+#include "job/job_store.h"
 #include "job/job_template.h"
-#include "jobs/clv_image_files.h"
-#include "jobs/clv_index.h"
 #include "jobs/clv_job_browser.h"
-#include "jobs/clv_job_members.h"
 #include "jobs/clv_job_name.h"
 #include "jobs/clv_job_templ_browser.h"
 #include "jobs/clv_job_usr_var.h"
-#include "jobs/clv_trace_log.h"
 #include "jobs/embedded_job.h"
-#include "jobs/index_script.h"
 #include "jobs/job_check.h"
 #include "jobs/job_copy_dialog.h"
+#include "jobs/job_entry_pages.h"
+#include "jobs/job_hotkeys_page.h"
+#include "jobs/job_make.h"
+#include "jobs/job_output_pages.h"
+#include "jobs/job_properties_page.h"
+#include "jobs/job_scanner_page.h"
 #include "jobs/job_template_dialog.h"
+#include "jobs/job_variable_pages.h"
 #include "naming/clv_index_print.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
@@ -51,9 +50,73 @@ constexpr int BARCODE = 16;
 
 constexpr char TEMPLATE[] = "ClvJob.JobTemplateId", JOB_FILE[] = "ClvJob.JobFile";
 
-clv_job &self_of(GtkWidget *window) { return members<clv_job>(window); }
+// A page among the tabs.
+struct job_tab {
+    int id; // clv_job_page
+    const char *label;
+    const char *right;    // to change it; null: everybody may
+    const char *position; // the setting with its place among the tabs,
+    int first_place;      // and where it is before the user has moved one
+    GtkWidget *content;
+    GtkWidget *page = gtk_vbox_new(FALSE, 0);
+};
 
-} // namespace
+struct clv_job {
+    explicit clv_job(GtkWidget *self);
+
+    // ---- the window ----
+    void add_tabs();
+    void add_buttons();
+    void listen();
+    void begin();
+    void end();
+    void show_page(int id);
+    int page_on_show() const;
+    void set_changed();
+    void show_state();
+    void show_title() const;
+
+    // ---- the job on its pages ----
+    void show_files();
+    void load_template(const std::string &id);
+    bool load_job(const std::string &job_file);
+    bool store();
+    bool renew_forms();
+    void renew_names();
+    void renew_use();
+
+    // ---- what the user does ----
+    void create();
+    void save(int result);
+    void view();
+    void test_index();
+    void browse_jobs();
+    void change_template();
+    void save_template();
+    void export_job();
+    void import_job();
+
+    GtkWidget *const self, *const notebook = gtk_notebook_new();
+    std::vector<job_tab> tabs;
+    clv_job_state state = JOB_STATE_NONE;
+    std::string told; // in the status line: what is wrong, or missing
+    bool has_begun = false;
+    bool is_loading = true; // what changes on the pages is no work of the user's
+
+    job_draft draft;
+    const job_page_host host{self, draft, [this] { set_changed(); }, [this] { test_index(); }};
+    job_entry_pages entry{host};
+    job_scanner_page scanner{host};
+    job_hotkeys_page hotkeys{host};
+    job_variable_pages variables{host};
+    job_output_pages output{host, entry.numbering};
+    job_properties_page properties{host};
+
+    GtkWidget *update_button, *open_button, *create_button, *finalize_button, *finalize_delete_button,
+        *delete_button, *view_button, *template_save_button, *export_button;
+};
+
+clv_job &self_of(GtkWidget *window) { return members<clv_job>(window); }
 
 // ---- the window ----
 
@@ -62,62 +125,60 @@ clv_job::clv_job(GtkWidget *its_self) : self(its_self)
     gtk_widget_set_name(self, "ClvJob");
     gtk_window_set_resizable(GTK_WINDOW(self), TRUE);
     clv_dialog_set_policy(self, DIALOG_ASK_ON_DELETE);
-    is_loading = true;
-    add_pages();
+    add_tabs();
     add_buttons();
     is_loading = false;
+    entry.browse_jobs = [this] { browse_jobs(); };
+    entry.change_template = [this] { change_template(); };
+    scanner.chosen = [this] { show_title(); };
     listen();
     embedded_job_init(self);
     on_signal(self, "show", [this] { begin(); });
     on_signal(self, "destroy", [this] { end(); });
 }
 
-void clv_job::add_pages()
+void clv_job::add_tabs()
 {
-    pages = {
-        {JOB_PAGE_JOB, lang_get_string("job", "Job"), nullptr, "ClvJob.JobPageJob", 0, &clv_job::build_job,
-         &clv_job::read_job, &clv_job::write_job},
+    tabs = {
+        {JOB_PAGE_JOB, lang_get_string("job", "Job"), nullptr, "ClvJob.JobPageJob", 0, entry.job},
         {JOB_PAGE_SCANNER, lang_get_string("job", "Scanner"), "Scanner", "ClvJob.JobPageScanner", 1,
-         &clv_job::build_scanner, &clv_job::read_scanner, nullptr},
+         scanner.page},
         {JOB_PAGE_DIRECTORIES, lang_get_string("job", "Directories"), "Directorys",
-         "ClvJob.JobPageCaptureDirectory", 8, &clv_job::build_directories, &clv_job::read_directories,
-         nullptr},
+         "ClvJob.JobPageCaptureDirectory", 8, entry.directories},
         {JOB_PAGE_HOTKEYS, lang_get_string("job", "Hotkeys"), "Hotkeys", "ClvJob.JobPageHotkeys", 5,
-         &clv_job::build_hotkeys, &clv_job::read_hotkeys, &clv_job::write_hotkeys},
+         hotkeys.page},
         {JOB_PAGE_JOB_INDEX, lang_get_string("job", "Job index"), "JobIndexe", "ClvJob.JobPageJobIndex", 2,
-         &clv_job::build_job_index, &clv_job::read_job_index, &clv_job::write_job_index},
+         variables.job_index},
         {JOB_PAGE_PAGE_INDEX, lang_get_string("job", "Page index"), "PageIndexe", "ClvJob.JobPagePageIndex",
-         3, &clv_job::build_page_index, &clv_job::read_page_index, &clv_job::write_page_index},
+         3, variables.page_index},
         {JOB_PAGE_FUNCTIONS, lang_get_string("job", "Functions"), "Functions", "ClvJob.JobPageFunctionList",
-         9, &clv_job::build_functions, &clv_job::read_functions, &clv_job::write_functions},
+         9, variables.functions},
         {JOB_PAGE_IMAGE_FILES, lang_get_string("job", "Image files"), "ImageNames",
-         "ClvJob.JobPageImageNames", 4, &clv_job::build_image_files, &clv_job::read_image_files,
-         &clv_job::write_image_files},
+         "ClvJob.JobPageImageNames", 4, output.image_files},
         {JOB_PAGE_TRACE_LOG, lang_get_string("job", "Trace log"), "TraceLog", "ClvJob.JobPageTraceLog", 10,
-         &clv_job::build_trace_log, &clv_job::read_trace_log, &clv_job::write_trace_log},
+         output.trace_log},
         {JOB_PAGE_TEXT_FILES, lang_get_string("job", "Text files"), "TextFiles", "ClvJob.JobPageTextFile", 11,
-         &clv_job::build_text_files, &clv_job::read_text_files, &clv_job::write_text_files},
+         output.text_files()},
         {JOB_PAGE_FINALIZE, lang_get_string("job", "Finalize"), "Finalize", "ClvJob.JobPageFinalize", 6,
-         &clv_job::build_finalize, &clv_job::read_finalize, &clv_job::write_finalize},
+         output.finalize},
         {JOB_PAGE_PROPERTIES, lang_get_string("job", "Properties"), "Properties", "ClvJob.JobPageProperties",
-         7, &clv_job::build_properties, &clv_job::read_properties, &clv_job::write_properties},
+         7, properties.page()},
     };
-    std::vector<job_page *> tabs(pages.size());
-    for (job_page &page : pages) {
-        const auto place = static_cast<size_t>(kvn_env_cfg_get_int(page.position, page.first_place));
-        if (place < tabs.size())
-            tabs[place] = &page;
+    std::vector<job_tab *> places(tabs.size());
+    for (job_tab &tab : tabs) {
+        const auto place = static_cast<size_t>(kvn_env_cfg_get_int(tab.position, tab.first_place));
+        if (place < places.size())
+            places[place] = &tab;
     }
-    if (std::ranges::count(tabs, nullptr)) { // two had the same place
+    if (std::ranges::count(places, nullptr)) { // two had the same place
         LogPrint(LOG_TIME, "clv_job_init: WARNING wrong pages\n");
-        std::ranges::transform(pages, tabs.begin(), [](job_page &page) { return &page; });
+        std::ranges::transform(tabs, places.begin(), [](job_tab &tab) { return &tab; });
     }
-    for (job_page *const page : tabs) {
-        page->widget = gtk_vbox_new(FALSE, 0);
-        gtk_container_set_border_width(GTK_CONTAINER(page->widget), 8);
-        gtk_box_pack_start(GTK_BOX(page->widget), (this->*page->build)(), TRUE, TRUE, 0);
-        gtk_notebook_append_page(GTK_NOTEBOOK(notebook), page->widget, gtk_label_new(page->label));
-        gtk_notebook_set_tab_reorderable(GTK_NOTEBOOK(notebook), page->widget, TRUE);
+    for (const job_tab *const tab : places) {
+        gtk_container_set_border_width(GTK_CONTAINER(tab->page), 8);
+        gtk_box_pack_start(GTK_BOX(tab->page), tab->content, TRUE, TRUE, 0);
+        gtk_notebook_append_page(GTK_NOTEBOOK(notebook), tab->page, gtk_label_new(tab->label));
+        gtk_notebook_set_tab_reorderable(GTK_NOTEBOOK(notebook), tab->page, TRUE);
     }
     gtk_notebook_set_scrollable(GTK_NOTEBOOK(notebook), TRUE);
     widget_at_least(notebook, 1080);
@@ -137,9 +198,8 @@ void clv_job::add_buttons()
 {
     // As wide as their texts, so that all have room side by side.
     const auto add = [this](int row, const char *label, const char *tooltip, std::function<void()> clicked) {
-        GtkWidget *const button = gtk_button_new_with_mnemonic(label), *const box =
-                                                                           clv_dialog_get_button_area(self,
-                                                                                                      row);
+        GtkWidget *const button = gtk_button_new_with_mnemonic(label);
+        GtkWidget *const box = clv_dialog_get_button_area(self, row);
         gtk_box_set_homogeneous(GTK_BOX(box), FALSE);
         widget_at_least(button, 90);
         gtk_widget_set_tooltip_text(button, tooltip);
@@ -175,7 +235,8 @@ void clv_job::add_buttons()
     gtk_widget_set_visible(travel, (global_prop.debug_flags & DEBUG_JOB_EXPORT) != 0);
     gtk_widget_set_no_show_all(travel, TRUE);
     if (global_prop.debug_flags == ~0u)
-        add(2, "Var list", nullptr, [this] { clv_index_list_print_var_docu(stdout, *variables, true); });
+        add(2, "Var list", nullptr,
+            [this] { clv_index_list_print_var_docu(stdout, *draft.variables, true); });
 }
 
 void clv_job::listen()
@@ -205,7 +266,7 @@ void clv_job::listen()
 
 void clv_job::begin()
 {
-    if (!has_begun && job.pointer.empty()) {
+    if (!has_begun && draft.is_new()) {
         if (state == JOB_STATE_UPDATE)
             show_files();
         else
@@ -213,35 +274,33 @@ void clv_job::begin()
     }
     has_begun = true;
     show_state();
-    clv_job_usr_var_set_focus(usr_var);
+    clv_job_usr_var_set_focus(entry.form);
 }
 
 void clv_job::end()
 {
     embedded_job_deinit(self);
-    for (const job_page &page : pages)
-        kvn_env_cfg_set_int(page.position, gtk_notebook_page_num(GTK_NOTEBOOK(notebook), page.widget));
-    kvn_env_cfg_set_str(JOB_FILE, job.pointer.c_str()); // for support: what was last worked on here
+    for (const job_tab &tab : tabs)
+        kvn_env_cfg_set_int(tab.position, gtk_notebook_page_num(GTK_NOTEBOOK(notebook), tab.page));
+    kvn_env_cfg_set_str(JOB_FILE, draft.job.pointer.c_str()); // for support: what was last worked on here
     kvn_env_cfg_write();
 }
 
 void clv_job::show_page(int id)
 {
     const int wanted = id == BARCODE ? +JOB_PAGE_JOB : id;
-    const auto page = std::ranges::find(pages, wanted, &job_page::id);
-    if (page != pages.end())
+    const auto tab = std::ranges::find(tabs, wanted, &job_tab::id);
+    if (tab != tabs.end())
         gtk_notebook_set_current_page(GTK_NOTEBOOK(notebook),
-                                      gtk_notebook_page_num(GTK_NOTEBOOK(notebook), page->widget));
+                                      gtk_notebook_page_num(GTK_NOTEBOOK(notebook), tab->page));
 }
 
 int clv_job::page_on_show() const
 {
-    GtkNotebook *const tabs = GTK_NOTEBOOK(notebook);
-    GtkWidget *const widget = gtk_notebook_get_nth_page(tabs, gtk_notebook_get_current_page(tabs));
-    return std::ranges::find(pages, widget, &job_page::widget)->id;
+    GtkNotebook *const book = GTK_NOTEBOOK(notebook);
+    GtkWidget *const page = gtk_notebook_get_nth_page(book, gtk_notebook_get_current_page(book));
+    return std::ranges::find(tabs, page, &job_tab::page)->id;
 }
-
-void clv_job::tell(const char *text) const { clv_status_msg(self, icon_get("dlg_error"), text); }
 
 void clv_job::set_changed()
 {
@@ -256,9 +315,9 @@ void clv_job::show_title() const
     const char *const action = state == JOB_STATE_LOADED   ? lang_get_string("job", "Load Job")
                                : state == JOB_STATE_UPDATE ? lang_get_string("job", "Update Job")
                                                            : lang_get_string("job", "Create Job");
-    const std::string scanner = gtk_label_get_text(GTK_LABEL(scanner_address));
+    const std::string address = scanner.address();
     clv_dialog_set_title(self, (std::string(action) + " - " +
-                                (scanner.empty() ? lang_get_string("job", "Select Scanner!") : scanner))
+                                (address.empty() ? lang_get_string("job", "Select Scanner!") : address))
                                    .c_str());
 }
 
@@ -266,24 +325,16 @@ void clv_job::show_title() const
 void clv_job::show_state()
 {
     const bool is_loaded = state == JOB_STATE_LOADED, is_update = state == JOB_STATE_UPDATE;
-    for (const job_page &page : pages) {
-        gtk_widget_set_visible(page.widget, !is_update || page.id == JOB_PAGE_JOB);
-        gtk_widget_set_sensitive(page.widget, !is_update && (!page.right || modes_check(page.right)));
+    for (const job_tab &tab : tabs) {
+        gtk_widget_set_visible(tab.page, !is_update || tab.id == JOB_PAGE_JOB);
+        gtk_widget_set_sensitive(tab.page, !is_update && (!tab.right || modes_check(tab.right)));
     }
-    clv_image_files_set_paths(images, paths.get());
-    std::string now = clv_image_files_check_error(images);
+    std::string now = output.check_error();
     if (now.empty())
-        now = clv_trace_log_check_error(trace);
-    if (now.empty())
-        now = paths.check_error();
-    if (now.empty())
-        now = job_check_name(clv_job_usr_var_get_job_name(usr_var));
-    for (GtkWidget *folder : {finalize_path, is_loaded ? finalize_path : capture_top})
-        if (now.empty())
-            now = job_check_folder(clv_path_combo_get_path(folder));
+        now = entry.check_error();
     const bool is_right = now.empty();
     if (is_right && clv_dialog_get_changed(self))
-        now = job_tell_name(clv_job_usr_var_get_job_name(usr_var));
+        now = job_tell_name(clv_job_usr_var_get_job_name(entry.form));
     if (now != std::exchange(told, now)) // else what a script has written there stays
         clv_dialog_set_status_line(self,
                                    !is_right     ? LINE_ERROR
@@ -291,7 +342,7 @@ void clv_job::show_state()
                                                  : LINE_INFO,
                                    now.c_str());
 
-    const bool is_complete = clv_job_usr_var_is_complete(usr_var);
+    const bool is_complete = clv_job_usr_var_is_complete(entry.form);
     const bool may_finalize = modes_check("EnableFinalize") != 0;
     const struct {
         GtkWidget *button;
@@ -301,7 +352,7 @@ void clv_job::show_state()
         {open_button, is_loaded, is_complete},
         {create_button, !is_update,
          is_complete && modes_check("signal-kvn-job-create") &&
-             !(is_loaded && clv_job_usr_var_is_disable_create_button(usr_var))},
+             !(is_loaded && clv_job_usr_var_is_disable_create_button(entry.form))},
         {finalize_button, is_loaded, is_complete && may_finalize},
         {finalize_delete_button, is_loaded, is_complete && may_finalize},
         {delete_button, is_loaded, may_finalize},
@@ -315,30 +366,29 @@ void clv_job::show_state()
     }
     // Return ends what the window was opened for.
     clv_dialog_set_default_button(is_update ? update_button : is_loaded ? open_button : create_button);
-    gtk_widget_set_sensitive(template_button, modes_check("ChangeTemplate") != 0);
-    gtk_widget_set_sensitive(capture_top, !is_loaded && !global_prop.portable); // that has its own
+    entry.show_rights();
     show_title();
 }
 
-// ---- files ----
+// ---- the job on its pages ----
 
 void clv_job::show_files()
 {
     is_loading = true;
-    for (GtkWidget *const panel : {job_index, page_index})
-        clv_index_clr(panel);
-    clv_function_clr(functions);
+    variables.clear();
     {
         // The name is a field as the others: a new one comes beside it, not in its place.
         const replace_unsynced working_copy;
-        if (const std::string form = files.file("job-index-script"); !clv_exists(form.c_str()))
+        if (const std::string form = draft.files.file("job-index-script"); !clv_exists(form.c_str()))
             replace_file(form.c_str(), clv_get_default_job_index_script());
     }
-    finalize = open("kvn-finalize");
     renew_names();
-    for (const job_page &page : pages)
-        if (page.read)
-            (this->*page.read)();
+    entry.read();
+    scanner.read();
+    hotkeys.read();
+    variables.read();
+    output.read();
+    properties.read();
     is_loading = false;
     clv_dialog_set_changed(self, false);
     show_state();
@@ -346,11 +396,9 @@ void clv_job::show_files()
 
 void clv_job::load_template(const std::string &id)
 {
-    job = {};
     state = state == JOB_STATE_NONE ? JOB_STATE_NONE : JOB_STATE_NEW;
-    template_id = clv_split_path_file(clv_job_get_template_path(id)).file;
-    if (const std::string failed = job_make_begin(files, id); !failed.empty())
-        tell(failed.c_str());
+    if (const std::string failed = draft.begin(id); !failed.empty())
+        host.tell(failed.c_str());
     show_files();
 }
 
@@ -363,39 +411,38 @@ bool clv_job::load_job(const std::string &job_file)
         LogPrint(LOG_TIME, "clv_job_load_job: INFO: finalize_active==TRUE >%s<\n", job_file.c_str());
         return false;
     }
-    if (place.capture.empty() || !files.load(kvn_cfg_gen_job_files_path(place.capture.c_str()))) {
-        tell(lang_get_string("job", "ERROR: open job file"));
+    if (!draft.load(place)) {
+        host.tell(lang_get_string("job", "ERROR: open job file"));
         return false;
     }
-    job = place;
     state = JOB_STATE_LOADED;
-    template_id = kvn_cfg_get_active_template(place.capture.c_str());
     show_files();
     return true;
+}
+
+bool clv_job::store()
+{
+    if (!renew_forms())
+        return false;
+    const replace_unsynced working_copy;
+    return entry.write() && hotkeys.write() && variables.write_fields() && variables.write_functions() &&
+           output.write() && properties.write();
 }
 
 // After a field or a function was changed: the forms have new fields, and the names new variables.
 bool clv_job::renew_forms()
 {
-    const bool has_new_fields = clv_index_is_changed(job_index) || clv_index_is_changed(page_index);
-    if (!has_new_fields && !clv_function_is_changed(functions))
+    const bool has_new_fields = variables.has_new_fields();
+    if (!has_new_fields && !variables.has_new_functions())
         return true;
     const replace_unsynced working_copy;
-    std::map<std::string, std::string> before[] = {index_script_variables(files.path(), false),
-                                                   index_script_variables(files.path(), true)};
+    const job_draft::form_fields before = draft.fields();
     is_loading = true;
     const bool is_written =
-        (!has_new_fields || (write_job() && write_job_index() && write_page_index())) && write_functions();
+        (!has_new_fields || (entry.write() && variables.write_fields())) && variables.write_functions();
     if (is_written && has_new_fields) {
-        for (const bool of_pages : {false, true}) { // what was filled in stays
-            const auto values = open(of_pages ? "page-index" : "job-index");
-            page_index_rename(
-                values->root,
-                index_script_renamed(before[of_pages], index_script_variables(files.path(), of_pages)),
-                false);
-            kvn_cfg_write(*values);
-        }
-        read_job();
+        draft.move_values(before); // what was filled in stays
+        entry.read_form();
     }
     if (is_written)
         renew_names();
@@ -406,14 +453,9 @@ bool clv_job::renew_forms()
 
 void clv_job::renew_names()
 {
-    *variables = job_names_get_list(files.path(), index_script_read(files.path()));
-    for (GtkWidget *const panel : {job_index, page_index})
-        clv_index_set_index_list(panel, variables);
-    clv_function_set_index_list(functions, variables);
-    clv_image_files_set_index_list(images, variables);
-    clv_trace_log_set_index_list(trace, variables);
-    paths.set_index_list(variables);
-    show_orders();
+    draft.renew_variables();
+    variables.use_variables();
+    output.use_variables();
 }
 
 // "In use" follows the names on show, not those that were saved last.
@@ -423,21 +465,8 @@ void clv_job::renew_use()
     if (page != JOB_PAGE_JOB_INDEX && page != JOB_PAGE_PAGE_INDEX && page != JOB_PAGE_FUNCTIONS)
         return;
     const replace_unsynced working_copy;
-    if (!write_image_files() || !write_finalize() || !write_trace_log() || !write_text_files() ||
-        !job_make_names(files).empty())
-        return; // what is wrong with the names stands in the status line
-    for (GtkWidget *const panel : {job_index, page_index})
-        clv_index_renew_use(panel, files.path());
-    clv_function_renew_use(functions, files.path());
-}
-
-bool clv_job::store()
-{
-    if (!renew_forms())
-        return false;
-    const replace_unsynced working_copy;
-    return std::ranges::all_of(pages,
-                               [this](const job_page &page) { return !page.write || (this->*page.write)(); });
+    if (output.write() && job_make_names(draft.files).empty()) // what is wrong stands in the status line
+        variables.renew_use();
 }
 
 // ---- what the user does ----
@@ -451,29 +480,29 @@ void clv_job::create()
         return;
     if (!store() || is_gone(self))
         return;
-    const bool is_confirmed = must_confirm_name();
+    const bool is_confirmed = draft.must_confirm_name();
     if (is_confirmed) {
-        if (!clv_job_name_ask(self, lang_get_string("job", "Confirm Job Name"), files, template_id, false))
+        if (!clv_job_name_ask(self, lang_get_string("job", "Confirm Job Name"), draft.files,
+                              draft.template_id, false))
             return;
     }
-    if (const std::string failed = job_make_check(files); !failed.empty())
-        return tell(failed.c_str());
+    if (const std::string failed = job_make_check(draft.files); !failed.empty())
+        return host.tell(failed.c_str());
     {
         const replace_unsynced working_copy;
-        if (!clv_job_usr_var_take_numbers(usr_var, open("job-index")))
-            return tell(lang_get_string("job", "ERROR: open job-index file"));
+        if (!clv_job_usr_var_take_numbers(entry.form, draft.open("job-index")))
+            return host.tell(lang_get_string("job", "ERROR: open job-index file"));
     }
     if (is_confirmed) {
         is_loading = true;
-        read_job();
-        read_directories();
+        entry.read();
         is_loading = false;
     }
     job_place made;
-    if (const std::string failed = job_make_end(files, made); !failed.empty())
-        return tell(failed.c_str());
-    clv_job_usr_var_confirm(usr_var);
-    job = made;
+    if (const std::string failed = job_make_end(draft.files, made); !failed.empty())
+        return host.tell(failed.c_str());
+    clv_job_usr_var_confirm(entry.form);
+    draft.job = made;
     clv_dialog_quit(self, JOB_EXIT_CREATE);
 }
 
@@ -481,28 +510,28 @@ void clv_job::create()
 void clv_job::save(int result)
 {
     show_page(JOB_PAGE_JOB);
-    if (job.capture.empty())
-        return tell(lang_get_string("job", "ERROR: missing job capture path"));
-    if (job_store_same_directory(directory_of(job.capture), clv_path_combo_get_path(finalize_path)))
-        return tell(lang_get_string("job", "ERROR: capture and finalize dir must be different"));
+    if (draft.job.capture.empty())
+        return host.tell(lang_get_string("job", "ERROR: missing job capture path"));
+    if (job_store_same_directory(directory_of(draft.job.capture), entry.finalize_folder()))
+        return host.tell(lang_get_string("job", "ERROR: capture and finalize dir must be different"));
     if (!store() || is_gone(self))
         return;
     if (clv_dialog_get_changed(self) && result != JOB_EXIT_DELETE) { // an old job can be opened as it is
-        std::string failed = job_make_names(files);
+        std::string failed = job_make_names(draft.files);
         if (failed.empty())
-            failed = job_check_files(files.path());
+            failed = job_check_files(draft.files.path());
         if (!failed.empty())
-            return tell(failed.c_str());
+            return host.tell(failed.c_str());
     }
-    if (const std::string failed = job_make_save(files, job); !failed.empty())
-        return tell(failed.c_str());
+    if (const std::string failed = job_make_save(draft.files, draft.job); !failed.empty())
+        return host.tell(failed.c_str());
     clv_dialog_quit(self, result);
 }
 
 void clv_job::view()
 {
-    if (job_store_same_directory(directory_of(job.capture), clv_path_combo_get_path(finalize_path)))
-        return tell(lang_get_string("job", "ERROR: capture and finalize dir must be different"));
+    if (job_store_same_directory(directory_of(draft.job.capture), entry.finalize_folder()))
+        return host.tell(lang_get_string("job", "ERROR: capture and finalize dir must be different"));
     clv_dialog_quit(self, JOB_EXIT_VIEWER);
 }
 
@@ -510,10 +539,10 @@ void clv_job::test_index()
 {
     if (!store() || is_gone(self))
         return;
-    if (const std::string failed = job_make_names(files); !failed.empty())
-        return tell(failed.c_str());
+    if (const std::string failed = job_make_names(draft.files); !failed.empty())
+        return host.tell(failed.c_str());
     GtkWidget *const test = clv_index_test_new();
-    clv_index_test_set_path(test, files.path());
+    clv_index_test_set_path(test, draft.files.path());
     clv_dialog_run_with_toplevel(test, self, true);
 }
 
@@ -537,7 +566,7 @@ void clv_job::browse_jobs()
         return;
     }
     // The loaded one may have been finalized or deleted there.
-    if (!job.pointer.empty() && !load_job(std::string(job.pointer)))
+    if (!draft.job.pointer.empty() && !load_job(std::string(draft.job.pointer)))
         load_template(kvn_env_cfg_get_str(TEMPLATE, "default"));
 }
 
@@ -546,7 +575,7 @@ void clv_job::change_template()
     if (!clv_dialog_check_discard(self))
         return;
     GtkWidget *const browser = clv_job_templ_browser_new();
-    clv_job_templ_browser_set_templ_id(browser, template_id.c_str());
+    clv_job_templ_browser_set_templ_id(browser, draft.template_id.c_str());
     const bool is_chosen = clv_dialog_run_with_toplevel(browser, self, false) == 0;
     const std::string id = clv_job_templ_browser_get_templ_id(browser);
     gtk_widget_destroy(browser);
@@ -558,7 +587,7 @@ void clv_job::change_template()
     job_template chosen;
     chosen.id = id;
     if (!job_template_set_quick_select(chosen, true))
-        tell(lang_get_string("job", "ERROR: open job file"));
+        host.tell(lang_get_string("job", "ERROR: open job file"));
     kvn_script_signal_send("signal-script-templ-list-changed");
 }
 
@@ -569,12 +598,13 @@ void clv_job::save_template()
     job_files copy;
     if (!store() || is_gone(self))
         return;
-    if (!copy.load(files.path()))
-        return tell(lang_get_string("job", "ERROR: copy job template"));
-    const std::string name = job_template_ask_name(
-        self, copy,
-        global_prop.debug_flags & DEBUG_JOB_EXPORT ? template_id : clv_job_usr_var_get_job_name(usr_var),
-        gtk_entry_get_text(GTK_ENTRY(info)));
+    if (!copy.load(draft.files.path()))
+        return host.tell(lang_get_string("job", "ERROR: copy job template"));
+    const std::string name = job_template_ask_name(self, copy,
+                                                   global_prop.debug_flags & DEBUG_JOB_EXPORT
+                                                       ? draft.template_id
+                                                       : clv_job_usr_var_get_job_name(entry.form),
+                                                   entry.remark());
     if (name.empty())
         return;
     const std::string failed = job_make_save_template(copy, name);
@@ -582,17 +612,17 @@ void clv_job::save_template()
     if (is_gone(self))
         return;
     if (!failed.empty())
-        return tell(failed.c_str());
+        return host.tell(failed.c_str());
     clv_dialog_set_status_line(self, LINE_READY, job_template_saved_text(name).c_str());
 }
 
 void clv_job::export_job()
 {
     const std::string directory = dir_sel(self, lang_get_string("job", "Browse Export Path"), nullptr);
-    if (directory.empty() || job.capture.empty())
+    if (directory.empty() || draft.job.capture.empty())
         LogPrint(LOG_TIME, "clv_job_export_cb: No export\n");
     else
-        job_copy_export(self, job, directory);
+        job_copy_export(self, draft.job, directory);
 }
 
 void clv_job::import_job()
@@ -605,7 +635,7 @@ void clv_job::import_job()
     if (source.empty())
         return;
     if (!clv_exists(gen_path({source, "job", "job-info"}).c_str()))
-        return tell(lang_get_string("job", "ERROR: No job present"));
+        return host.tell(lang_get_string("job", "ERROR: No job present"));
     kvn_env_cfg_set_str(SOURCE, source.c_str());
     const std::string target = dir_sel(self, lang_get_string("job", "Browse Import Destination Path"),
                                        kvn_env_get_global_capture_path().c_str());
@@ -614,6 +644,8 @@ void clv_job::import_job()
         load_job(made.pointer))
         show_page(JOB_PAGE_JOB);
 }
+
+} // namespace
 
 // ---- what others call ----
 
@@ -641,7 +673,7 @@ bool clv_job_load_job(GtkWidget *window, const std::string &job_file, int page)
     return true;
 }
 
-void clv_job_set_job_page_focus(GtkWidget *window) { clv_job_usr_var_set_focus(self_of(window).usr_var); }
-std::string clv_job_get_job_file(GtkWidget *window) { return self_of(window).job.pointer; }
-std::string clv_job_get_job_capture_path(GtkWidget *window) { return self_of(window).job.capture; }
-GtkWidget *clv_job_get_usr_var(GtkWidget *window) { return self_of(window).usr_var; }
+void clv_job_set_job_page_focus(GtkWidget *window) { clv_job_usr_var_set_focus(self_of(window).entry.form); }
+std::string clv_job_get_job_file(GtkWidget *window) { return self_of(window).draft.job.pointer; }
+std::string clv_job_get_job_capture_path(GtkWidget *window) { return self_of(window).draft.job.capture; }
+GtkWidget *clv_job_get_usr_var(GtkWidget *window) { return self_of(window).entry.form; }

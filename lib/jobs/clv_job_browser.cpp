@@ -17,6 +17,8 @@
 #include "foundation/lang.h"
 #include "foundation/sprintf_date.h"
 #include "job/convert_job.h"
+#include "job/job_list.h"
+#include "job/job_store.h"
 #include "jobs/job_make.h"
 #include "platform/worker.h"
 #include "users/modes.h"
@@ -114,6 +116,8 @@ struct clv_job_browser {
     guint timer = 0;
     worker reader, looker; // the jobs; and how far finalize is with them
 
+    void add_buttons();
+    void listen();
     void read();
     void look();
     void fill();
@@ -158,7 +162,12 @@ clv_job_browser::clv_job_browser(GtkWidget *its_self) : self(its_self)
                     std::min(table.width() + GROWTH, gdk_screen_get_width(gdk_screen_get_default()) - AROUND),
                     480);
     gtk_widget_show_all(area);
+    add_buttons();
+    listen();
+}
 
+void clv_job_browser::add_buttons()
+{
     const auto add = [this](unsigned action, const char *label, const char *tooltip) {
         buttons[action] =
             clv_dialog_add_button(self, nullptr, label, tooltip, [this, action] { act(action); });
@@ -188,7 +197,10 @@ clv_job_browser::clv_job_browser(GtkWidget *its_self) : self(its_self)
         clv_dialog_add_button(self, nullptr, lang_get_string("job-browser", "_Close"),
                               lang_get_string("job-browser", "Close this window"),
                               [this] { clv_dialog_cancel(self, JOB_BROWSER_CLOSED); });
+}
 
+void clv_job_browser::listen()
+{
     on_signal(table.selection(), "changed", [this] { update(); });
     on_signal(table.view(), "row-activated", [this] {
         const listed_job *row = table.selected();
@@ -253,7 +265,7 @@ void clv_job_browser::read()
                     fill();
                 });
             };
-            job_store_list(
+            job_list(
                 [&](const job_row &row) {
                     found.push_back(row);
                     if (std::chrono::steady_clock::now() < next)
@@ -491,7 +503,7 @@ void clv_job_browser::locate(const listed_job &row)
     }
     for (listed_job &other : jobs)
         if (other.job.place.pointer == row.job.place.pointer)
-            other.job = job_store_read(row.job.place.pointer, other.job.version);
+            other.job = job_row_read(row.job.place.pointer, other.job.version);
     fill();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "job/job_store.h"
+#include "job/job_files.h"
+#include "job/job_place.h"
 
 #include <gtk/gtk.h>
 

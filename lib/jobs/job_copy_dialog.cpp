@@ -4,6 +4,7 @@
 #include "dialog/icon.h"
 #include "dialog/progress_dialog.h"
 #include "foundation/lang.h"
+#include "job/job_exchange.h"
 
 namespace
 {
@@ -23,7 +24,7 @@ void run(GtkWidget *parent, const char *title, const std::function<std::string(c
 void job_copy_export(GtkWidget *parent, const job_place &job, const std::string &directory)
 {
     run(parent, lang_get_string("job", "Export job"),
-        [&](const job_copy &copy) { return job_store_export(job, directory, copy); });
+        [&](const job_copy &copy) { return job_export(job, directory, copy); });
 }
 
 bool job_copy_import(GtkWidget *parent, const std::string &source, const std::string &capture_top,
@@ -31,6 +32,6 @@ bool job_copy_import(GtkWidget *parent, const std::string &source, const std::st
 {
     made = {};
     run(parent, lang_get_string("job", "Import job"),
-        [&](const job_copy &copy) { return job_store_import(source, capture_top, made, copy); });
+        [&](const job_copy &copy) { return job_import(source, capture_top, made, copy); });
     return !made.pointer.empty();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "job/job_store.h"
+#include "job/job_place.h"
 
 #include <gtk/gtk.h>
 

@@ -11,6 +11,7 @@
 #include "foundation/lang.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
+#include "job/job_store.h"
 #include "jobs/index_script.h"
 #include "jobs/job_check.h"
 #include "naming/name_sym_cfg.h"

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "job/job_store.h"
+#include "job/job_files.h"
+#include "job/job_place.h"
 
 // How every window and command makes a job: from the files of a template, with the values that the user has
 // given. What goes wrong comes back as a sentence for him; empty: nothing.

@@ -1,3 +1,4 @@
+#include "job/job_list.h"
 #include "mainwin/clv_kvn_members.h"
 
 #include "config/global_prop.h"
@@ -13,13 +14,13 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "hotkeys/signal_hotkey_run.h"
-#include "job/job_store.h"
 #include "platform/gui_call.h"
 #include "quickscan/clv_quick_scan.h"
 #include "remote/kvn_remote_ctrl.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/script_module.h"
 #include "script/script_state.h"
+#include "script/signal_program.h"
 #include "settings/clv_settings.h"
 
 #include <ctime>
@@ -161,7 +162,8 @@ void clv_kvn::close_job()
     if (!job)
         return;
     close_quick_scan();
-    signal_hotkey_set_stop();
+    if (!program_now()) // else it goes on with the next job
+        signal_hotkey_set_stop();
     hear_scanner(false);
     close_scan_tool();
     save_settings();
@@ -172,6 +174,7 @@ void clv_kvn::close_job()
     mode = KVN_MODE_NONE;
     saved = tool = {};
     image_delay = batch_delay = batch_start_delay = 0;
+    broke_off_at = 0;
     script_module_set_job_capture_path(nullptr);
     kvn_script_signal_send({.name = "signal-kvn-job-changed", .sender = self});
     script_module_set_drx_par(nullptr, SLOT_MAIN);

@@ -192,8 +192,8 @@ struct clv_kvn : status_teller {
     std::string place;                       // where its pages go; empty: to the end
     std::shared_ptr<img_store> scanned_into; // while a scan runs
     std::atomic<gint64> refused_at = 0;      // when another scan was asked for meanwhile
-    gint64 broke_off_at = 0;                 // when a scan has ended without its last sheet
-    bool was_in_haste = false;               // nobody can have read that before the next one was asked for
+    gint64 broke_off_at = 0;   // when a scan has ended without its last sheet; 0: none is missing
+    bool was_in_haste = false; // nobody can have read that before the next one was asked for
     bool is_rescan = false;
     int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // of the next scan, in place of the job's
     int finalize_flags = 0;                                      // of the next one

@@ -232,7 +232,7 @@ int clv_kvn::scan(const scan_order &order)
 std::string clv_kvn::place_of(const scan_order &order, const img_place &where) const
 {
     if (order.fills_place_holders)
-        return lang_get_string("scan_status", "Into the place holders");
+        return lang_get_string("scan_status", "Into the placeholders");
     const auto store = clv_img_mng_get_store(img_mng);
     const int position = img_position_of(*store, where.slot, clv_img_mng_get_image_pos(img_mng));
     if (!position || (where.mode != PUT_INSERT && where.mode != PUT_REPLACE))
@@ -309,8 +309,14 @@ void clv_kvn::scan_begins()
 
 void clv_kvn::scan_ended(const scan_to_job_result &result)
 {
-    const scan_to_job_end end = result.end;
+    // What broke off before is still missing when no sheet has come since.
+    const bool is_missing = broke_off_at && result.end == SCAN_TO_JOB_DONE && result.pages == 0;
+    const scan_to_job_end end = is_missing ? SCAN_TO_JOB_BROKEN_OFF : result.end;
     const bool was_stopped = drx_scan_stop_token(*engine).stop_requested();
+    if (end != SCAN_TO_JOB_DONE || result.pages == 0) {
+        activity_scan_failed();
+        signal_hotkey_set_stop();
+    }
     drx_scan_over(*engine); // the next one may start as soon as somebody sees that this one is over
     if (is_gone(self))
         return;

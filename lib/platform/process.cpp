@@ -65,6 +65,35 @@ bool allow_long_commands()
 
 enum class speaks { as_the_user, as_programs_do };
 
+// Of several variables with one name, the first counts.
+std::vector<std::string> environment_for(const std::string &program, speaks language,
+                                         const std::string &owner, bool is_one_of_many)
+{
+    std::vector<std::string> variables;
+    if (!owner.empty())
+        variables.push_back(owner_variable(owner));
+    // Commas in numbers, and a Turkish "I" that is none to "TIFF", are for people.
+    const bool is_neutral = language == speaks::as_programs_do;
+    if (is_neutral)
+        variables.emplace_back("LC_ALL=C.UTF-8");
+    for (char **variable = environ; *variable; ++variable)
+        if (!is_neutral || !std::string_view(*variable).starts_with("LC_ALL="))
+            variables.emplace_back(*variable);
+    // Text recognition on several threads takes a minute a page, not two seconds, where others work, too.
+    if (is_one_of_many || std::filesystem::path(program).filename() == "tesseract")
+        variables.emplace_back("OMP_THREAD_LIMIT=1"); // unless the user has a limit of his own
+    return variables;
+}
+
+std::vector<char *> pointers_to(const std::vector<std::string> &texts) // with a null behind the last
+{
+    std::vector<char *> pointers;
+    for (const std::string &text : texts)
+        pointers.push_back(const_cast<char *>(text.c_str()));
+    pointers.push_back(nullptr);
+    return pointers;
+}
+
 // The child gets a group of its own, no input, default signals and, when asked for, a log.
 int spawn(const std::vector<std::string> &arguments, const char *directory, int log, pid_t &pid,
           speaks language, const std::string &owner = {}, bool is_one_of_many = false)
@@ -76,29 +105,10 @@ int spawn(const std::vector<std::string> &arguments, const char *directory, int 
     if (sigaction(SIGCHLD, nullptr, &child_ended) == 0 && child_ended.sa_handler == SIG_IGN)
         signal(SIGCHLD, SIG_DFL);
 
-    std::vector<char *> argv;
-    for (const std::string &argument : arguments)
-        argv.push_back(const_cast<char *>(argument.c_str()));
-    argv.push_back(nullptr);
-    std::string owned = owner_variable(owner);
     const std::lock_guard lock(environment_mutex); // until the program has its copy
     const descriptor mark(owner.empty() ? -1 : start_mark(owner));
-    std::vector<char *> environment;
-    if (!owner.empty())
-        environment.push_back(owned.data()); // the first of a name counts
-    // Commas in numbers, and a Turkish "I" that is none to "TIFF", are for people.
-    char neutral[] = "LC_ALL=C.UTF-8";
-    const bool is_neutral = language == speaks::as_programs_do;
-    if (is_neutral)
-        environment.push_back(neutral);
-    for (char **variable = environ; *variable; ++variable)
-        if (!is_neutral || !std::string_view(*variable).starts_with("LC_ALL="))
-            environment.push_back(*variable);
-    // Text recognition on several threads takes a minute a page, not two seconds, where others work, too.
-    char one_thread[] = "OMP_THREAD_LIMIT=1"; // unless the user has a limit of his own
-    if (is_one_of_many || std::filesystem::path(arguments[0]).filename() == "tesseract")
-        environment.push_back(one_thread);
-    environment.push_back(nullptr);
+    const std::vector<std::string> variables = environment_for(arguments[0], language, owner, is_one_of_many);
+    const std::vector<char *> argv = pointers_to(arguments), environment = pointers_to(variables);
 
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);

@@ -98,7 +98,8 @@ void clv_scan_tool::build()
                                  [this](const char *text, uint32_t flags) { return tell(text, flags); });
     }
     clv_settings_set_slot(settings, SLOT_MAIN);
-    tell(lang_get_string("scantool", "Scan a preview, then draw a frame around each part"), CLV_STATUS_READY);
+    tell(lang_get_string("scantool", "Scan a preview, click \"Rectangle\" and draw a frame around each part"),
+         CLV_STATUS_READY);
 }
 
 void clv_scan_tool::set_top(GtkWindow *window)

@@ -352,8 +352,10 @@ void end_run(drx_scan_engine &engine)
 {
     drx_scan_call_status(engine, DRX_SCAN_STATUS_END);
     drx_req &drx = *engine.drx;
-    if (!drx_scan_stop_token(engine).stop_requested()) // else nobody waits for the end of the session
-        drx_set_stop(drx, false);
+    {
+        std::lock_guard lock(engine.stopping);
+        drx_set_stop(drx, engine.stop.stop_requested()); // then nobody waits for the end of the session
+    }
     if (engine.owns_session)
         drx_briefly(drx, [&] { drx_close(drx); });
     std::lock_guard lock(engine.stopping);

@@ -252,6 +252,7 @@ int drx_scan_check_settings(drx_scan_run &run)
 int drx_scan_scan(drx_scan_run &run)
 {
     constexpr const char *KNOWS_STOP = "6.70"; // the firmware that does
+    constexpr auto TO_BE_HEARD = std::chrono::milliseconds(500), TO_BE_DONE = std::chrono::milliseconds(5000);
 
     drx_scan_engine &engine = run.engine;
     begin_scan(engine);
@@ -271,7 +272,9 @@ int drx_scan_scan(drx_scan_run &run)
     if (images > 0)
         engine.split_count = images;
     if (is_stopped && drx_firmware_version_cmp(drx_get_firmware_str(run.drx), KNOWS_STOP) >= 0)
-        drx_briefly(run.drx, [&] { drx_sendcmd(run.drx, true, "core+scanctl:stop"); });
+        drx_briefly(
+            run.drx, [&] { drx_sendcmd(run.drx, true, "core+scanctl:stop"); },
+            run.stop.stop_requested() ? TO_BE_HEARD : TO_BE_DONE);
     // What was stopped early is a picture, unless the scanner still waited for its start button.
     if (is_stopped && result == DRX_OK && drx_check_image(run.drx) == DRX_ERR_NO_IMAGE_AVAILABLE)
         return DRX_ERR_STOP_PRESSED;

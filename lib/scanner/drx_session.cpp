@@ -59,9 +59,11 @@ public:
     // False: stopped. A session that is open in the end is closed without the caller.
     bool run(const std::shared_ptr<drx_req> &own, const request &ask, const std::stop_token &stop)
     {
+        const auto held = std::make_shared<errand>(); // others may clear the list before we wake
+        errand &now = *held;
         std::unique_lock lock(mutex_);
-        all_.remove_if([](const errand &each) { return each.is_over; });
-        errand &now = all_.emplace_back();
+        all_.remove_if([](const auto &each) { return each->is_over; });
+        all_.push_back(held);
         now.thread = std::jthread([this, &now, own, ask](const std::stop_token &end) {
             {
                 const std::stop_callback at_end(end, [&own] { drx_stop(*own); });
@@ -89,12 +91,11 @@ public:
         constexpr auto PATIENCE = 5s;
         std::unique_lock lock(mutex_);
         while (!all_.empty()) {
-            errand &first = all_.front();
-            changed_.wait_until(lock, first.begun + PATIENCE, [&first] { return first.is_over; });
-            std::list<errand> ended;
-            ended.splice(ended.begin(), all_, all_.begin());
+            const auto first = all_.front();
+            changed_.wait_until(lock, first->begun + PATIENCE, [&first] { return first->is_over; });
+            all_.remove(first);
             lock.unlock();
-            ended.clear(); // stops its thread, and waits for that
+            first->thread = {}; // stops it, and waits for that
             lock.lock();
         }
     }
@@ -117,7 +118,7 @@ private:
 
     std::mutex mutex_; // guards all of them
     std::condition_variable_any changed_;
-    std::list<errand> all_;
+    std::list<std::shared_ptr<errand>> all_;
 };
 
 errands &all_errands()

@@ -204,6 +204,13 @@ void add_use_check(scr_cfg &cfg)
               [&cfg] { cfg.use = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(cfg.use_check)); });
 }
 
+// A label that is too long for its place says the rest when the mouse is there.
+gboolean show_whole_label(GtkWidget *label, int, int, gboolean, GtkTooltip *tooltip, gpointer)
+{
+    gtk_tooltip_set_text(tooltip, gtk_label_get_text(GTK_LABEL(label)));
+    return pango_layout_is_ellipsized(gtk_label_get_layout(GTK_LABEL(label)));
+}
+
 std::string with_point(const char *group) { return group && *group ? std::string(group) + "." : ""; }
 
 } // namespace
@@ -212,6 +219,8 @@ scr_cfg::scr_cfg(GtkWidget *widget) : self(widget), label(gtk_label_new(nullptr)
 {
     gtk_box_set_spacing(GTK_BOX(self), 4);
     gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
+    gtk_widget_set_has_tooltip(label, TRUE);
+    g_signal_connect(label, "query-tooltip", G_CALLBACK(show_whole_label), nullptr);
     gtk_box_pack_start(GTK_BOX(self), label, FALSE, FALSE, 2);
     gtk_widget_show(label);
     on_signal(self, "show", [this] { apply_visible(*this); });
@@ -408,6 +417,8 @@ void scr_cfg_set_size(GtkWidget *row)
     if (cfg.typ == CFG_SEPARATOR)
         return;
     gtk_widget_set_size_request(cfg.label, cfg.label_x, cfg.label_y);
+    gtk_label_set_ellipsize(GTK_LABEL(cfg.label),
+                            cfg.label_x > 0 ? PANGO_ELLIPSIZE_END : PANGO_ELLIPSIZE_NONE);
     if (GtkWidget *area = cfg.entry_area ? cfg.entry_area : cfg.entry)
         gtk_widget_set_size_request(area, cfg.entry_x, cfg.entry_y);
     if (cfg.button)

@@ -2,6 +2,7 @@
 
 #include "config/activity.h"
 #include "config/global_prop.h"
+#include "config/user_talk.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status.h"
 #include "dialog/modal_loop.h"
@@ -79,13 +80,13 @@ void each_entry(const std::string &name, Act act)
     }
 }
 
-// The entry that a registration or a switch means. `object` null: any.
-entry *find_entry(const void *object, const std::string &group, const std::string &name)
+// Of a signal with one handler it is the only one.
+template <typename F>
+entry *find_entry(const std::string &group, const std::string &name, F is_meant)
 {
     for (size_t slot : slots_named(name)) {
         entry &candidate = *slots[slot];
-        if (candidate.properties->flags & SIGNAL_SINGLE ||
-            (candidate.group == group && (!candidate.handler || !object || candidate.object == object)))
+        if (candidate.properties->flags & SIGNAL_SINGLE || (candidate.group == group && is_meant(candidate)))
             return &candidate;
     }
     return nullptr;
@@ -249,6 +250,7 @@ bool is_open(const std::string &name, const std::string &message, int origin)
     LogPrint(LOG_TIME, "Signal >%s< has its window open\n", name.c_str());
     if (is_shown(windows.back()))
         gtk_window_present(GTK_WINDOW(windows.back()));
+    user_messages_kept::keep(lang_get_string("common", "The window of this command is open already"));
     return true;
 }
 
@@ -498,9 +500,12 @@ int kvn_script_signal_add(const void *owner, void *object, const char *group, co
         return 1;
     }
     const signal_properties &row = script_signal_add_properties(name, properties);
-    entry *signal = find_entry(object, text_or_empty(group), name);
+    entry *signal = find_entry(text_or_empty(group), name, [object](const entry &candidate) {
+        return !candidate.handler || candidate.object == object; // none is one, too: that of the programs
+    });
     if (signal && signal->handler) {
-        LogPrint(LOG_TIME, "Signal >%s< has that handler already\n", name);
+        if (!(row.flags & SIGNAL_SINGLE)) // of that, the first window has the handler, the others need none
+            LogPrint(LOG_TIME, "Signal >%s< has that handler already\n", name);
         return 1;
     }
     if (!signal)
@@ -549,7 +554,7 @@ void kvn_script_signal_add_widget(const void *owner, GtkWidget *widget, const ch
     kvn_script_signal_init();
     if (!name || !*name)
         return;
-    entry *signal = find_entry(nullptr, text_or_empty(group), name);
+    entry *signal = find_entry(text_or_empty(group), name, [](const entry &) { return true; });
     if (!signal) {
         signal = &new_entry(text_or_empty(group), name, script_signal_get_properties(name));
         signal->owner = owner;

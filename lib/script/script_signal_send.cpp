@@ -4,14 +4,29 @@
 #include "config/global_prop.h"
 #include "script/script_signal.h"
 
+int embedded_send(const std::function<int()> &send, const std::stop_token &stop)
+{
+    const unsigned failed = activity_scans().failed;
+    const int result = send();
+    if (g_main_context_is_owner(nullptr)) // the GUI thread, which must not wait for itself
+        return result;
+    embedded_wait_for_scan_ready(stop);
+    return result ? result : activity_scans().failed != failed;
+}
+
 std::pair<std::string, int> ScriptSignalSend(const char *group, const char *name, const char *message,
                                              const std::stop_token &stop)
 {
     std::string text;
-    const int result = kvn_script_signal_send(
-        {.name = name, .message = message, .group = group, .result = &text, .origin = SIGNAL_FROM_SCRIPT});
-    if (!g_main_context_is_owner(nullptr)) // the GUI thread, which must not wait for itself
-        embedded_wait_for_scan_ready(stop);
+    const int result = embedded_send(
+        [&] {
+            return kvn_script_signal_send({.name = name,
+                                           .message = message,
+                                           .group = group,
+                                           .result = &text,
+                                           .origin = SIGNAL_FROM_SCRIPT});
+        },
+        stop);
     return {text, result};
 }
 

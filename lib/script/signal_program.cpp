@@ -3,13 +3,19 @@
 #include "foundation/log.h"
 #include "platform/gui_call.h"
 
+#include <glib.h>
 #include <utility>
 
 namespace
 {
 
 signal_program_hooks interpreter;
-thread_local std::shared_ptr<program_life> now;
+// What comes up in a main loop below, while its signal asks somebody, is not the program's.
+struct turn {
+    std::shared_ptr<program_life> whose;
+    int depth = 0; // of the main loops
+};
+thread_local turn now;
 
 } // namespace
 
@@ -39,10 +45,11 @@ program_life::~program_life()
 
 void program_life::at_end(std::function<void()> work) { left_.push_back(std::move(work)); }
 
-std::shared_ptr<program_life> program_now() { return now; }
+std::shared_ptr<program_life> program_now() { return now.depth == g_main_depth() ? now.whose : nullptr; }
 
 program_turn::program_turn(std::shared_ptr<program_life> whose)
-    : before_(std::exchange(now, std::move(whose)))
+    : before_(std::exchange(now.whose, std::move(whose))),
+      depth_before_(std::exchange(now.depth, g_main_depth()))
 {
 }
-program_turn::~program_turn() { now = std::move(before_); }
+program_turn::~program_turn() { now = {std::move(before_), depth_before_}; }

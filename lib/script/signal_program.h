@@ -41,4 +41,5 @@ public:
 
 private:
     std::shared_ptr<program_life> before_;
+    int depth_before_;
 };

@@ -1,3 +1,4 @@
+#include "job/job_place.h"
 #include "korvane_options.h"
 #include "previous_templates.h"
 #include "script/signal_properties.h"
@@ -21,7 +22,6 @@
 #include "hotkeys/hotkey_bindings.h"
 #include "hotkeys/midi_devices.h"
 #include "image/magick_limits.h"
-#include "job/job_store.h"
 #include "mainwin/clv_kvn.h"
 #include "mainwin/scanner_cache.h"
 #include "naming/clv_index_print.h"

@@ -36,6 +36,10 @@ int send_to_kvn(arg_cursor &arguments)
         say(stderr, "send to kvn result ERROR parameter");
         return 1;
     }
+    if (arguments.left()) { // the message would get lost, and the command do something else
+        say(stderr, "kvn-remote: ERROR: the signal and its message are one argument: quote them together");
+        return 1;
+    }
     if (!g_utf8_validate(text.c_str(), -1, nullptr)) {
         say(stderr, "send to kvn result ERROR: the text is not UTF-8");
         return 1;
@@ -50,7 +54,8 @@ int send_to_kvn(arg_cursor &arguments)
         why = "nothing takes this command now: it is unknown, its window is closed, or its button cannot be "
               "pressed. A message with blanks stands in double quotes within the text";
     else if (why.empty())
-        why = "the command was not carried out";
+        why =
+            "the command was not carried out: there was nothing to do it with, or somebody has cancelled it";
     if (result != COMMAND_DONE)
         say(stderr, "kvn-remote: ERROR: " + why);
     say(stdout, "send to kvn result=" + std::to_string(result) + " >" + text + "<");

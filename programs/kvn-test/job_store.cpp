@@ -1,3 +1,5 @@
+#include "job/job_exchange.h"
+#include "job/job_list.h"
 #include "test_row.h"
 
 #include "config/kvn_env.h"
@@ -45,12 +47,12 @@ struct run {
     void export_job()
     {
         const job_place job = job_place_of(text());
-        error = job_store_export(job, text());
+        error = job_export(job, text());
     }
-    void import_job() { error = job_store_import(text(), kvn_env_get_global_capture_path(), made); }
+    void import_job() { error = job_import(text(), kvn_env_get_global_capture_path(), made); }
     void list()
     {
-        job_store_list([](const job_row &row) {
+        job_list([](const job_row &row) {
             printf("%s %d %d >%s< >%s<\n", row.place.id.c_str(), row.state, finalize_get_status(row.place.id),
                    row.name.c_str(), row.info.c_str());
         });

@@ -223,6 +223,17 @@ TEST(hotkey_table, waits_for_what_ends_by_itself)
             g_main_context_iteration(nullptr, FALSE);
         EXPECT_EQ(finish(), one.after);
     }
+
+    // Behind a question that has come up meanwhile it would be too late.
+    scan = running(ACTIVE_SCAN);
+    scan.is_single();
+    EXPECT_TRUE(press(window, GDK_KEY_F6));
+    GtkWidget *const question = new_window();
+    gtk_window_set_modal(GTK_WINDOW(question), TRUE);
+    scan = {};
+    serve();
+    gtk_widget_destroy(question);
+    EXPECT_THAT(finish(), IsEmpty());
     gtk_widget_destroy(window);
 }
 

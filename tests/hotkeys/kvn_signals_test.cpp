@@ -50,14 +50,15 @@ TEST(kvn_signals, name_all_that_users_may_choose)
         ASSERT_TRUE(group) << row.name << ": kvn-test signal-cfg-write adds it";
         const unsigned flags = kvn_cfg_id_get_uint(*group, "flags", 0);
         EXPECT_EQ(flags & ~FOR_USERS, row.flags & ~FOR_USERS) << row.name;
+        const kvn_cfg_lang_text *button = kvn_cfg_id_get_lang(*group, "button_text"),
+                                *tooltip = kvn_cfg_id_get_lang(*group, "tooltip_text");
+        const bool has_name = button && !button->text.empty();
         // The scan tool saves into the job: nobody answers this one.
-        EXPECT_TRUE(flags & FOR_USERS || !(row.flags & FOR_USERS) ||
+        EXPECT_TRUE(flags & FOR_USERS || !(row.flags & FOR_USERS || has_name) ||
                     std::string_view(row.name) == "signal-tool-save-image")
             << row.name;
         if (!(flags & FOR_USERS))
             continue;
-        const kvn_cfg_lang_text *button = kvn_cfg_id_get_lang(*group, "button_text"),
-                                *tooltip = kvn_cfg_id_get_lang(*group, "tooltip_text");
         ASSERT_TRUE(button && tooltip) << row.name;
         EXPECT_FALSE(tooltip->text.empty());
         named[row.name] = button->text;

@@ -1,3 +1,4 @@
+#include "job/job_list.h"
 #include "jobs/clv_job.h"
 
 #include "config/kvn_cfg.h"
@@ -75,7 +76,7 @@ TEST_F(clv_job_window, makes_a_job_from_a_name_and_return)
     clv_sym_file pointer;
     ASSERT_TRUE(clv_sym_file_read(pointer, file.c_str()));
     EXPECT_EQ(pointer.entries.size(), 3);
-    const job_row row = job_store_read(file, 600);
+    const job_row row = job_row_read(file, 600);
     EXPECT_EQ(row.name, "Letters");
     EXPECT_EQ(row.template_id, "default");
     EXPECT_EQ(row.place.capture, clv_job_get_job_capture_path(window));
@@ -106,7 +107,7 @@ TEST_F(clv_job_window, changes_an_open_job_and_only_that)
     EXPECT_TRUE(clv_dialog_get_changed(window));
     gtk_entry_set_text(GTK_ENTRY(entry("Image file name")), "%s(job_name)_%d(page_number)");
     click("Open");
-    const job_row row = job_store_read(made.pointer, 600);
+    const job_row row = job_row_read(made.pointer, 600);
     EXPECT_EQ(row.name, "Bills");
     EXPECT_EQ(row.info, "of \"1900\"");
     EXPECT_EQ(list().size(), 1);
@@ -175,7 +176,7 @@ TEST_F(clv_job_window, keeps_all_when_the_job_cannot_be_saved)
     std::filesystem::remove(folder);
     std::filesystem::rename(folder + "-", folder);
     click("Open");
-    EXPECT_EQ(job_store_read(made.pointer, 600).name, "Bills");
+    EXPECT_EQ(job_row_read(made.pointer, 600).name, "Bills");
 }
 
 TEST_F(clv_job_window, shows_new_fields_beside_the_name)
@@ -215,7 +216,7 @@ TEST_F(clv_job_window, keeps_what_was_set_up_as_a_template)
                 HasSubstr("%s(job_name)_%d(page_number)"));
     EXPECT_TRUE(list().empty());
     click("Create");
-    EXPECT_EQ(job_store_read(clv_job_get_job_file(window), 600).template_id, "default");
+    EXPECT_EQ(job_row_read(clv_job_get_job_file(window), 600).template_id, "default");
 }
 
 TEST_F(clv_job_window, return_saves_the_job_that_was_changed)
@@ -225,7 +226,7 @@ TEST_F(clv_job_window, return_saves_the_job_that_was_changed)
     show();
     type("job_name", "Deeds");
     gtk_window_activate_default(GTK_WINDOW(window));
-    EXPECT_TRUE(wait_until([&] { return job_store_read(made.pointer, 600).name == "Deeds"; }));
+    EXPECT_TRUE(wait_until([&] { return job_row_read(made.pointer, 600).name == "Deeds"; }));
     EXPECT_EQ(list().size(), 1) << "it makes no second one";
 }
 
@@ -300,7 +301,7 @@ TEST_F(clv_job_window, takes_a_number_only_for_a_job_that_is_made)
         window = clv_job_new();
         show();
         click("Create");
-        EXPECT_EQ(job_store_read(clv_job_get_job_file(window), 600).name, std::to_string(number));
+        EXPECT_EQ(job_row_read(clv_job_get_job_file(window), 600).name, std::to_string(number));
         close();
     }
 }
@@ -388,10 +389,10 @@ TEST_F(clv_job_window, is_not_needed_for_a_new_job)
     EXPECT_TRUE(list().empty());
     EXPECT_FALSE(std::filesystem::exists(home / "capture"));
     ASSERT_EQ(answer(0), 0);
-    EXPECT_EQ(job_store_read(made.pointer, 600).name, "Letters");
+    EXPECT_EQ(job_row_read(made.pointer, 600).name, "Letters");
 
     ASSERT_EQ(clv_job_create_job_quick(nullptr, "PDF", true, made), 0); // nobody is asked
-    EXPECT_EQ(job_store_read(made.pointer, 600).name, "PDF");
+    EXPECT_EQ(job_row_read(made.pointer, 600).name, "PDF");
     EXPECT_THAT(read_text(kvn_cfg_gen_job_files_path(made.capture.c_str(), "job-index")),
                 HasSubstr("\"" + home / "images/PDF" + "\""));
     EXPECT_EQ(kvn_env_cfg_get_str("LastJobQuick", ""), made.pointer);
@@ -412,7 +413,7 @@ TEST_F(clv_job_window, takes_no_number_for_a_new_job_that_is_refused)
         });
         job_place made;
         const int result = clv_job_create_job_quick(nullptr, "Number", false, made);
-        names.push_back(result == 0 ? job_store_read(made.pointer, 600).name : "");
+        names.push_back(result == 0 ? job_row_read(made.pointer, 600).name : "");
     }
     EXPECT_EQ(names.at(1), "");
     EXPECT_EQ(atoi(names.at(2).c_str()), atoi(names.at(0).c_str()) + 1);
@@ -435,7 +436,7 @@ TEST_F(clv_job_window, is_open_to_scripts)
     script.join();
     EXPECT_TRUE(find_label(window, "ready"));
     kvn_script_signal_send("signal-job-cmd", "job-create");
-    EXPECT_EQ(job_store_read(clv_job_get_job_file(window), 600).name, "Letters");
+    EXPECT_EQ(job_row_read(clv_job_get_job_file(window), 600).name, "Letters");
     close();
     EXPECT_FALSE(IfJobWidgetOpen());
     EXPECT_EQ(GetJobIndexStr("job_name"), std::nullopt);

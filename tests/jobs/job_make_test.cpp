@@ -9,6 +9,9 @@
 #include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
 #include "job/convert_job.h"
+#include "job/job_exchange.h"
+#include "job/job_list.h"
+#include "job/job_store.h"
 #include "job/job_template.h"
 #include "jobs/index_element.h"
 #include "jobs/index_script.h"
@@ -320,14 +323,14 @@ TEST_F(job_store, a_job_is_whole_at_every_moment)
         });
         int looks = 0, broken = 0;
         for (; !is_over; ++looks) {
-            const job_row row = job_store_read(made.pointer, 600);
+            const job_row row = job_row_read(made.pointer, 600);
             broken += row.state != JOB_READABLE || !row.name.starts_with("name ");
         }
         changes.join();
         is_simple_disk = false;
         EXPECT_GT(looks, 20);
         EXPECT_EQ(broken, 0);
-        EXPECT_EQ(job_store_read(made.pointer, 600).name, "name 20");
+        EXPECT_EQ(job_row_read(made.pointer, 600).name, "name 20");
     }
 }
 
@@ -393,13 +396,13 @@ TEST_F(job_store, jobs_travel_to_other_machines)
 {
     const job_place made = make("default", "Letters");
     add_pages(made, home, 1);
-    EXPECT_EQ(job_store_export(made, home / "stick"), "");
-    EXPECT_EQ(job_store_export(made, home / "stick"), ""); // again, in place of the first
-    EXPECT_NE(job_store_export(made, made.capture + "/inside"), "");
+    EXPECT_EQ(job_export(made, home / "stick"), "");
+    EXPECT_EQ(job_export(made, home / "stick"), ""); // again, in place of the first
+    EXPECT_NE(job_export(made, made.capture + "/inside"), "");
 
     job_place copy;
-    EXPECT_NE(job_store_import(home / "jobs", home / "capture", copy), ""); // no job
-    ASSERT_EQ(job_store_import(home / "stick/" + made.id, home / "capture", copy), "");
+    EXPECT_NE(job_import(home / "jobs", home / "capture", copy), ""); // no job
+    ASSERT_EQ(job_import(home / "stick/" + made.id, home / "capture", copy), "");
     EXPECT_NE(copy.id, made.id);
     EXPECT_EQ(list().size(), 2);
     // Not every program says with which version it has written a job.
@@ -416,20 +419,20 @@ TEST_F(job_store, jobs_travel_to_other_machines)
     std::filesystem::create_directory(home / "older");
     std::filesystem::rename(made.pointer, home / "older/" + made.id + ".kvn-job");
     job_place third;
-    ASSERT_EQ(job_store_import(home / "stick/" + made.id, home / "other", third), "");
+    ASSERT_EQ(job_import(home / "stick/" + made.id, home / "other", third), "");
     EXPECT_NE(third.id, made.id);
     std::filesystem::remove(third.pointer);
     // It was deleted here, and comes back.
     std::filesystem::remove(home / "older/" + made.id + ".kvn-job");
     home.file("finalize/" + made.id + ".finalize-deleted", "");
-    ASSERT_EQ(job_store_import(home / "stick/" + made.id, home / "other", third), "");
+    ASSERT_EQ(job_import(home / "stick/" + made.id, home / "other", third), "");
     EXPECT_EQ(finalize_get_status(third.id), FINALIZE_STATUS_NONE);
     EXPECT_EQ(read_text(copy.capture + "/images/0000/0001"), read_text(made.capture + "/images/0000/0001"));
     EXPECT_THAT(read_text(copy.capture + "/job/job-info"), HasSubstr(copy.id));
 
     std::stop_source stop; // in the middle: nothing is left
-    EXPECT_EQ(job_store_import(home / "stick/" + made.id, home / "capture", copy,
-                               {.stop = stop.get_token(), .progress = [&](int) { stop.request_stop(); }}),
+    EXPECT_EQ(job_import(home / "stick/" + made.id, home / "capture", copy,
+                         {.stop = stop.get_token(), .progress = [&](int) { stop.request_stop(); }}),
               "");
     EXPECT_EQ(copy.id, "");
     EXPECT_EQ(list().size(), 2);
@@ -501,12 +504,12 @@ TEST_F(job_store, an_export_has_all_pages_or_fails)
     add_pages(made, home, 1);
     std::filesystem::rename(made.capture + "/images", home / "other-disk");
     std::filesystem::create_directory_symlink(home / "other-disk", made.capture + "/images");
-    ASSERT_EQ(job_store_export(made, home / "stick"), "");
+    ASSERT_EQ(job_export(made, home / "stick"), "");
     const std::string page = "/images/0000/0001", exported = home / "stick/" + made.id + page;
     EXPECT_EQ(read_text(exported), read_text(made.capture + page));
 
     std::filesystem::create_symlink(home / "not-mounted", made.capture + "/images/0000/0002");
-    EXPECT_NE(job_store_export(made, home / "stick"), "");
+    EXPECT_NE(job_export(made, home / "stick"), "");
     EXPECT_TRUE(std::filesystem::exists(exported)); // the last one stays
 }
 
@@ -514,7 +517,7 @@ TEST_F(job_store, an_export_replaces_nothing_but_an_older_one_of_the_same_job)
 {
     const job_place made = make("default", "Letters");
     add_pages(made, home, 1);
-    ASSERT_EQ(job_store_export(made, home / "stick"), "");
+    ASSERT_EQ(job_export(made, home / "stick"), "");
     job_place others = made; // two homes have imported it, and each works on
     others.capture = home / "others";
     std::filesystem::copy(home / "stick/" + made.id, others.capture,
@@ -522,27 +525,27 @@ TEST_F(job_store, an_export_replaces_nothing_but_an_older_one_of_the_same_job)
     home.file("others/images/0000/0001", "another page");
 
     const std::string page = "/images/0000/0001", first = home / "stick/" + made.id, next = first + ".2";
-    ASSERT_EQ(job_store_export(others, home / "stick"), "");
+    ASSERT_EQ(job_export(others, home / "stick"), "");
     EXPECT_EQ(read_text(first + page), read_text(made.capture + page));
     EXPECT_EQ(read_text(next + page), "another page");
     home.file("others/images/0000/0001", "a corrected page");
-    ASSERT_EQ(job_store_export(others, home / "stick"), "");
+    ASSERT_EQ(job_export(others, home / "stick"), "");
     EXPECT_EQ(read_text(next + page), "a corrected page");
     EXPECT_FALSE(std::filesystem::exists(first + ".3"));
 
     // Somebody works in the export itself.
     std::filesystem::last_write_time(home.file("stick/" + made.id + page, "a new page"),
                                      std::filesystem::file_time_type::clock::now() + std::chrono::seconds(2));
-    ASSERT_EQ(job_store_export(made, home / "stick"), "");
+    ASSERT_EQ(job_export(made, home / "stick"), "");
     EXPECT_EQ(read_text(first + page), "a new page");
     EXPECT_TRUE(std::filesystem::exists(first + ".3"));
 
-    EXPECT_NE(job_store_export(made, std::filesystem::path(made.capture).parent_path()), "");
+    EXPECT_NE(job_export(made, std::filesystem::path(made.capture).parent_path()), "");
     EXPECT_TRUE(std::filesystem::exists(made.capture + page));
     std::filesystem::create_symlink("loop", home / "loop");
-    EXPECT_NE(job_store_export(made, home / "loop"), "");
+    EXPECT_NE(job_export(made, home / "loop"), "");
     std::filesystem::create_symlink("loop", made.capture + "/images/loop");
-    EXPECT_NE(job_store_export(made, home / "stick"), "");
+    EXPECT_NE(job_export(made, home / "stick"), "");
 }
 
 TEST_F(job_store, a_template_of_the_users_own_is_used_again)
@@ -551,14 +554,14 @@ TEST_F(job_store, a_template_of_the_users_own_is_used_again)
     EXPECT_NE(job_make_template(made, "../outside"), "");
     ASSERT_EQ(job_make_template(made, "My deeds"), "");
     const job_place next = make("My deeds", "More");
-    EXPECT_EQ(job_store_read(next.pointer, 600).template_id, "My deeds");
+    EXPECT_EQ(job_row_read(next.pointer, 600).template_id, "My deeds");
     EXPECT_THAT(read_text(kvn_cfg_gen_job_files_path(next.capture.c_str(), "image-names")),
                 HasSubstr("pdfassemble"));
-    EXPECT_EQ(job_store_read(make("none of that name", "x").pointer, 600).template_id, "default");
+    EXPECT_EQ(job_row_read(make("none of that name", "x").pointer, 600).template_id, "default");
 
     job_place unnamed; // its files must not go where those of the first one are
     ASSERT_EQ(job_make("My deeds", {}, unnamed), "");
-    EXPECT_EQ(job_store_read(unnamed.pointer, 600).name, unnamed.id);
+    EXPECT_EQ(job_row_read(unnamed.pointer, 600).name, unnamed.id);
     EXPECT_THAT(read_text(kvn_cfg_gen_job_files_path(unnamed.capture.c_str(), "job-index")),
                 HasSubstr("job_name   \"" + unnamed.id));
 }
@@ -600,7 +603,7 @@ TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)
     ASSERT_EQ(convert_job(old), 0);
     const job_place now = job_place_of(convert_job_new_file(old));
     EXPECT_EQ(job_make_change(now, {}), "");
-    const job_row row = job_store_read(now.pointer, 510);
+    const job_row row = job_row_read(now.pointer, 510);
     EXPECT_EQ(row.name, "Deeds");
     EXPECT_EQ(row.state, JOB_READABLE);
     const auto names = name_new_from_file(kvn_gen_num_script_path(now.capture.c_str()).c_str());
@@ -614,7 +617,7 @@ TEST_F(job_store, a_job_of_version_4_becomes_one_of_today)
                                                                     home / "old" + "\"\n");
     std::ofstream(home / "old/Wills.file-list") << "pages";
     EXPECT_NE(convert_job(other), 0);
-    EXPECT_EQ(job_store_read(now.pointer, 510).name, "Deeds");
+    EXPECT_EQ(job_row_read(now.pointer, 510).name, "Deeds");
 
     std::filesystem::remove(now.pointer);
     EXPECT_EQ(convert_job(old), 0); // it was before
@@ -659,7 +662,7 @@ TEST_F(job_store, a_removed_template_comes_back_as_it_was)
     EXPECT_FALSE(job_template_remove(*std::ranges::find(all, "default", &job_template::id)));
     std::filesystem::remove_all(home / "job-templates/default");
     KVN_ENV.path_share = data_path("");
-    EXPECT_EQ(job_store_read(make("default", "Letters").pointer, 600).template_id, "default");
+    EXPECT_EQ(job_row_read(make("default", "Letters").pointer, 600).template_id, "default");
 }
 
 TEST_F(job_store, what_is_wrong_with_a_job_is_said_in_its_row)
@@ -667,7 +670,7 @@ TEST_F(job_store, what_is_wrong_with_a_job_is_said_in_its_row)
     const auto state = [&](auto damage) {
         const job_place made = make("default", "x");
         damage(made);
-        return job_store_read(made.pointer, 600).state;
+        return job_row_read(made.pointer, 600).state;
     };
     const auto remove = [](const char *what) {
         return [what](const job_place &made) { std::filesystem::remove_all(made.capture + what); };

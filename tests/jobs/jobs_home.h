@@ -3,6 +3,7 @@
 #include "bin_path.h"
 #include "config/kvn_env.h"
 #include "config/kvn_home.h"
+#include "job/job_list.h"
 #include "jobs/job_make.h"
 #include "naming/name_predefined.h"
 #include "temp_folder.h"
@@ -50,7 +51,7 @@ protected:
     static std::vector<job_row> list()
     {
         std::vector<job_row> rows;
-        job_store_list([&](const job_row &row) { rows.push_back(row); });
+        job_list([&](const job_row &row) { rows.push_back(row); });
         return rows;
     }
 

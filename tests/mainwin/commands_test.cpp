@@ -264,6 +264,14 @@ TEST_F(main_window, tells_behind_a_stop_where_the_last_sheet_is)
     EXPECT_EQ(send("signal-kvn-single-scan"), 0);
     EXPECT_TRUE(tells("Scanning  ·  The last sheet broke off")) << "he has not read it, in his haste";
     send("signal-stop");
+    count();
+
+    scanner.press("rate:0+fault:busy+fault_count:1");
+    const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+    scan("signal-kvn-single-scan");
+    EXPECT_TRUE(tells("The last sheet broke off")) << "nor has another one come";
+    scan("signal-kvn-single-scan");
+    EXPECT_TRUE(tells("Ready"));
 }
 
 // Which ends the scan that the scanner is at, but not the batch.

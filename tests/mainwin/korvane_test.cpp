@@ -2,7 +2,7 @@
 #include "config/app_running.h"
 #include "config/kvn_cfg.h"
 #include "imgmng/img_store.h"
-#include "job/job_store.h"
+#include "job/job_list.h"
 #include "platform/process.h"
 #include "scanner_sim.h"
 
@@ -236,7 +236,7 @@ TEST_F(korvane, has_every_page_that_was_seen_after_a_kill)
         std::this_thread::sleep_for(std::chrono::milliseconds(37 * round));
         end(SIGKILL);
         before = seen();
-        EXPECT_GE(job_store_read(with_extension(".kvn-job").at(0), 600).images, before)
+        EXPECT_GE(job_row_read(with_extension(".kvn-job").at(0), 600).images, before)
             << "in the list of jobs";
         {
             const auto file = kvn_cfg_new(settings.c_str(), LOCK_MODE_WRITE);

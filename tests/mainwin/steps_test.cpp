@@ -250,7 +250,7 @@ TEST_F(steps, of_another_program_touch_no_page_in_the_middle_of_a_batch)
     run_outside({"signal-img-mng-zomm-plus", "signal-img-mng-intern-get", "signal-kvn-scan-pause 1",
                  "signal-kvn-scan-pause 0", "signal-batch-stop"});
     run_outside({"signal-img-mng-move-end", "signal-img-mng-mark-image"}); // behind its last page
-    EXPECT_THAT(job(), testing::AllOf(testing::StartsWith("1* 2 3 "), testing::EndsWith("*]")));
+    EXPECT_THAT(job(), testing::AllOf(testing::StartsWith("1* 2 "), testing::EndsWith("*]")));
 }
 
 TEST_F(steps, from_outside_wait_for_a_page_and_for_no_person)
@@ -268,6 +268,37 @@ TEST_F(steps, from_outside_wait_for_a_page_and_for_no_person)
         run_outside({scan}, COMMAND_FAILED);
         press(message, GDK_KEY_Return);
     });
-    run_outside({scan});
+    run_outside({scan}, COMMAND_FAILED);
     EXPECT_EQ(count(), 3);
+}
+
+// It would delete the page before.
+TEST_F(steps, know_that_a_scan_has_brought_no_page)
+{
+    const auto reads = [](GtkWidget *message) { press(message, GDK_KEY_Return); };
+    open_new();
+    {
+        scanner.press("fault:paperjam+fault_count:1");
+        const user reads_it(reads);
+        run_lua("if _KvnSingleScan() == 0 then _ImgMngDeleteImage(0) end");
+    }
+    EXPECT_EQ(job(), "1 [2]4* 5 ");
+    const std::string place = clv_img_mng_get_store(pages)->paths.capture + "/tmp";
+    std::filesystem::rename(place, place + "-gone");
+    home.file(std::filesystem::relative(place, home.path()).c_str(), "no folder"); // no page can be stored
+    {
+        const user reads_it(reads);
+        run_hotkey(R"(signal "signal-kvn-single-scan"; signal "signal-img-mng-delete-image" "ask=0";)");
+        EXPECT_EQ(job(), "1 [2]4* 5 ");
+    }
+    const user reads_it(reads);
+    run_outside({"signal-kvn-single-scan"}, COMMAND_FAILED);
+}
+
+TEST_F(steps, go_on_in_the_next_job)
+{
+    run_hotkey(R"(signal "signal-kvn-single-scan";
+                  signal "signal-kvn-job-create-with-template" "template=default&direct=1";
+                  signal "signal-kvn-single-scan"; signal "signal-kvn-single-scan";)");
+    EXPECT_EQ(job(), "1 [2]");
 }

@@ -37,6 +37,7 @@ TEST_F(kvn_remote, sends_a_command_to_the_main_program)
         EXPECT_EQ(said, "send to kvn result=0 >signal-kvn-single-scan<\n");
         EXPECT_EQ(remote({"-log", "send-to-kvn", "signal-x \"file=a b\""}), 0);
         EXPECT_EQ(remote({"send-to-kvn", "signal-\xFF"}), 1);
+        EXPECT_EQ(remote({"send-to-kvn", "signal-img-mng-delete-image", "ask=0"}), 1); // it would ask
         EXPECT_EQ(remote({"send-to-kvn", "signal-refused"}), 1);
         EXPECT_THAT(said, HasSubstr("Scan active"));
         done = true;

@@ -428,6 +428,18 @@ TEST_F(quick_scan, scans_again_after_a_paper_jam)
     EXPECT_EQ(pages(), 1);
 }
 
+TEST_F(quick_scan, a_stop_keeps_the_front_and_tells_that_the_back_has_not_come)
+{
+    send("signal-script-settings-set", "duplex:on+dpi:75");
+    scanner.press("rate:100");
+    EXPECT_EQ(send("signal-pad-single-scan"), 0);
+    ASSERT_TRUE(wait_until([this] { return scanner.requests().back().ends_with("+image-back"); }));
+    send("signal-stop");
+    EXPECT_TRUE(
+        wait_until([this] { return find_label(top, "The last sheet did not come whole. Scan it again."); }));
+    EXPECT_EQ(pages(), 1);
+}
+
 TEST_F(quick_scan, can_be_closed_at_any_moment_of_a_scan)
 {
     send("signal-script-settings-set", "duplex:on");

@@ -401,6 +401,25 @@ TEST_F(drx_scans, can_be_stopped_when_the_scanner_hangs)
     EXPECT_THAT(errors, ElementsAre(DRX_ERR_STOP_PRESSED));
 }
 
+// Nor does one hold him that takes its time for each answer.
+TEST_F(drx_scans, end_at_once_when_a_slow_scanner_is_stopped_at_work)
+{
+    scanner.press("delay:1000");
+    on(DRX_SCAN_BEFORE_SCAN, [&](drx_scan_engine &) {
+        std::thread([&] {
+            std::this_thread::sleep_for(200ms); // the sheet moves
+            scanner.press("answer_time:4000");
+            drx_scan_stop(*engine);
+        }).detach();
+        return 0;
+    });
+    const auto begin = std::chrono::steady_clock::now();
+    run();
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 3s);
+    EXPECT_THAT(errors, ElementsAre(DRX_ERR_STOP_PRESSED));
+    scanner.press("answer_time:0");
+}
+
 TEST_F(drx_scans, can_end_the_scan_or_the_batch_and_keep_the_page)
 {
     on(DRX_SCAN_BEFORE_SCAN, [](drx_scan_engine &now) {

@@ -198,6 +198,20 @@ TEST_P(drx_requests, wait_until_a_scanner_is_free)
     EXPECT_EQ(told, 1);
 }
 
+// A program looks at many scanners at once, and some of them are off.
+TEST(drx_req, sessions_of_many_scanners_begin_and_end_at_once)
+{
+    std::vector<std::jthread> all;
+    for (int scanner = 0; scanner < 16; ++scanner)
+        all.emplace_back([] {
+            const auto req = drx_new_req();
+            req->silent = true;
+            drx_set_host(*req, "127.0.0.1:1");
+            for (int attempt = 0; attempt < 500; ++attempt)
+                EXPECT_EQ(drx_open(*req), DRX_API_ERR_CONNECT);
+        });
+}
+
 TEST_P(drx_requests, are_refused_without_what_they_need)
 {
     reply_server scanner([](const std::string &) { return reply("Status: OK\n"); });

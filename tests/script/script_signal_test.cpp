@@ -74,6 +74,14 @@ TEST(kvn_script_signal_send, reaches_who_is_meant)
     EXPECT_THAT(heard_of({.name = "signal-x"}), ElementsAre("f", "b")); // takes the lowest free place
 }
 
+TEST(kvn_script_signal_send, reaches_a_program_itself_beside_its_windows)
+{
+    kvn_script_signal_add(nullptr, &first, nullptr, "signal-x", notes("window"));
+    EXPECT_EQ(kvn_script_signal_add(nullptr, nullptr, nullptr, "signal-x", notes("program")), 0);
+    EXPECT_EQ(kvn_script_signal_add(nullptr, nullptr, nullptr, "signal-x", notes("twice")), 1);
+    EXPECT_THAT(heard_of({.name = "signal-x"}), ElementsAre("window", "program"));
+}
+
 TEST(kvn_script_signal_send, lets_a_handler_change_who_listens)
 {
     const auto removes = [](char *object, const char *note) {

@@ -10,7 +10,7 @@
 --                                                    follows, which is not 0 when it was refused or failed
 --
 --   KvnIfJobOpen()                            1 when a job is open
---   KvnSingleScan()                           number scans, and waits until that is done
+--   KvnSingleScan()                           number scans, and waits until that is done. Not 0: no page has come
 --   KvnMsgBox(text)                           number waits until it was read
 --   KvnGetScannerID()                         text
 --   KvnSelectScanner(id)                      number
