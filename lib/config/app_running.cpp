@@ -135,15 +135,19 @@ bool app_running(const char *name, bool raise)
 {
     if (global_prop.test_scan || held.contains(name))
         return false;
-    switch (held[name].take(name, std::bind_front(receive, std::string(name)))) {
+    const auto take = [name] { return held[name].take(name, std::bind_front(receive, std::string(name))); };
+    one_instance::result result = take();
+    // One that has just crashed takes a moment to go, and somebody may start it again within that.
+    for (int left = 20; raise && result == one_instance::HELD_BY_ANOTHER && left > 0; --left) {
+        LogPrint(LOG_TIME, "app_running: %s is running\n", name);
+        if (one_instance_tell(name, std::string(RAISE)))
+            break;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        result = take();
+    }
+    switch (result) {
     case one_instance::HELD: return false;
-    case one_instance::HELD_BY_ANOTHER:
-        held.erase(name);
-        if (raise) {
-            LogPrint(LOG_TIME, "app_running: %s is running\n", name);
-            one_instance_tell(name, std::string(RAISE));
-        }
-        return true;
+    case one_instance::HELD_BY_ANOTHER: held.erase(name); return true;
     default:
         // Better a second one, or one that cannot be commanded, than none.
         clv_error((std::string("app_running: ") + name + " cannot listen: " + strerror(errno)).c_str());
