@@ -73,7 +73,7 @@ running::running(activity_kind kind, std::string job) : kind_(kind), job_(std::m
     change([this](std::vector<work> &works) {
         works.push_back({kind_, job_});
         all().programs += kind_ & PROGRAMS ? 1 : 0;
-        all().scans.begun += kind_ & ACTIVE_SCAN ? 1 : 0;
+        all().scans.begun += kind_ & ACTIVE_ANY_SCAN ? 1 : 0;
     });
 }
 

@@ -58,7 +58,7 @@ unsigned activities(const std::string &job = {});
 unsigned activities_ending();
 bool activity_is_single_scan(); // no other one runs
 bool activity_ends_by_itself(); // all that runs does, soon
-// The scans into a job so far. One that does not bring all its pages fails: what a program does next would
+// All scans so far. One that does not bring its pages fails: what a program does next would
 // meet the page before.
 struct activity_scan_count {
     unsigned begun = 0, failed = 0;

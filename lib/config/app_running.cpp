@@ -53,7 +53,7 @@ std::string answer_scan(const std::string &which) // as above
     activity_scan_count its;
     sscanf(which.c_str(), "%u %u", &its.begun, &its.failed);
     const activity_scan_count now = activity_scans();
-    if (now.begun == its.begun && activities() & ACTIVE_SCAN)
+    if (now.begun == its.begun && activities() & ACTIVE_ANY_SCAN)
         return activity_is_single_scan()
                    ? answer(COME_AGAIN)
                    : answer(COMMAND_FAILED, {"the scan waits for somebody: the program shows why"});
@@ -90,7 +90,7 @@ std::string command(const std::string &text)
 {
     const std::vector<std::string> words = gen_argv(text);
     if (words.empty())
-        return answer(COMMAND_DONE);
+        return answer(COMMAND_NOT_HEARD);
     if (words.size() < 3)
         return send(words[0], words.size() == 2 ? words[1].c_str() : nullptr);
     // As the address line of a browser has it: http send-signal signal-x&a=1&b=2
@@ -135,15 +135,19 @@ bool app_running(const char *name, bool raise)
 {
     if (global_prop.test_scan || held.contains(name))
         return false;
-    switch (held[name].take(name, std::bind_front(receive, std::string(name)))) {
+    const auto take = [name] { return held[name].take(name, std::bind_front(receive, std::string(name))); };
+    one_instance::result result = take();
+    // One that has just crashed takes a moment to go, and somebody may start it again within that.
+    for (int left = 20; raise && result == one_instance::HELD_BY_ANOTHER && left > 0; --left) {
+        LogPrint(LOG_TIME, "app_running: %s is running\n", name);
+        if (one_instance_tell(name, std::string(RAISE)))
+            break;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        result = take();
+    }
+    switch (result) {
     case one_instance::HELD: return false;
-    case one_instance::HELD_BY_ANOTHER:
-        held.erase(name);
-        if (raise) {
-            LogPrint(LOG_TIME, "app_running: %s is running\n", name);
-            one_instance_tell(name, std::string(RAISE));
-        }
-        return true;
+    case one_instance::HELD_BY_ANOTHER: held.erase(name); return true;
     default:
         // Better a second one, or one that cannot be commanded, than none.
         clv_error((std::string("app_running: ") + name + " cannot listen: " + strerror(errno)).c_str());

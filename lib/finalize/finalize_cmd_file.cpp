@@ -1,5 +1,6 @@
 #include "finalize/finalize_cmd_file.h"
 
+#include "finalize/finalize_claim.h"
 #include "finalize/finalize_err.h"
 #include "finalize/finalize_maker.h"
 #include "foundation/clv_file.h"
@@ -206,15 +207,18 @@ std::map<std::string, std::string> finalize_read_aside(const char *command_file)
     std::map<std::string, std::string> all;
     std::istringstream names(clv_read_file(aside_file(command_file).c_str()).value_or(""));
     for (std::string file, aside; std::getline(names, file, '\0') && std::getline(names, aside, '\0');)
-        all[file] = aside;
+        if (!aside.empty() || !all.contains(file))
+            all[file] = aside;
     return all;
 }
 
 void finalize_remove_pos(const char *command_file)
 {
-    for (const auto &[file, aside] : finalize_read_aside(command_file))
-        if (finalize_maker_name(file).empty()) // or another job has made it since
+    for (const auto &[file, aside] : finalize_read_aside(command_file)) {
+        if (!aside.empty() && finalize_maker_name(file).empty()) // or another job has made it since
             rename(aside.c_str(), file.c_str());
+        finalize_release(file, command_file);
+    }
     unlink(aside_file(command_file).c_str());
     unlink(finalize_errors_file(command_file).c_str());
     unlink(finalize_append_file(command_file).c_str());

@@ -169,8 +169,9 @@ int finalize_write_pos(const char *command_file, int position);
 // When the command file is not gone on with, and before another one takes its name.
 void finalize_remove_pos(const char *command_file);
 void finalize_give_up(const std::string &capture_path); // the same, and the command file goes too
-// "finalize.job.aside": files that have another name until their new ones are made. What a run that was
-// killed has left so gets its name back when that run is not gone on with.
+// "finalize.job.aside": files that programs were to make, and the names that those have meanwhile which were
+// there before. When a run that was killed is not gone on with, they get their own names back, and others may
+// make the files. `aside`: empty, when there was none.
 void finalize_note_aside(const char *command_file, const std::string &file, const std::string &aside);
 std::map<std::string, std::string> finalize_read_aside(const char *command_file); // by their own names
 // "finalize.job.errors": there once an error was collected, for a later run that goes on behind it.

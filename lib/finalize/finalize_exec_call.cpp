@@ -8,7 +8,6 @@
 #include "foundation/disk_trouble.h"
 #include "foundation/hide_secrets.h"
 #include "foundation/tool_path.h"
-#include "platform/name_beside.h"
 #include "platform/replace_file.h"
 #include "scan/img_msg.h"
 
@@ -16,7 +15,6 @@
 #include <cstring>
 #include <filesystem>
 #include <glib.h>
-#include <set>
 #include <sstream>
 
 // The commands that run programs: the suite's own tools, outside programs and the job's batch file.
@@ -137,10 +135,15 @@ std::optional<int> run::copy_page(const finalize_command &command)
     return 0;
 }
 
+// A program writes where finished documents lie, and may fail or be killed at any moment. So
+//
+// - it claims the names of its files: no other job takes them meanwhile (finalize_claim.h)
+// - what it may read is on the disk before it begins, or gets there beside it (finalize_journal.h)
+// - what it will write over steps aside, and is put back if it fails (finalize_aside.h)
+// - what it has made is the journal's from then on, and only when that is on the disk the old files go.
 int run::call(finalize_command &command)
 {
     finalize_call &call = command.call;
-    const bool in_place = !call.delete_dst;
     if (call.outputs.empty() || call.outputs.back().empty() || call.arguments.empty())
         return fail(FINALIZE_ERR_PARAMETER, command, "no program or no output file");
     for (const std::string &output : call.outputs)
@@ -148,35 +151,75 @@ int run::call(finalize_command &command)
             return fail(FINALIZE_ERR_IMAGE_DIR, command, output);
     if (const auto copied = copy_page(command))
         return *copied;
-    const std::set<std::string> outputs(call.outputs.begin(), call.outputs.end());
-    for (const std::string &output : in_place ? std::set<std::string>() : outputs) {
-        // After a run that was killed, an output may be its own.
-        if ((is_shared(output) && !journal_.claim(output)) || is_anothers(output, !journal_.in_doubt()))
+    const bool in_place = !call.delete_dst;
+    for (const std::string &output : call.outputs)
+        if (!may_make(output, in_place))
             return refuse(output);
-    }
-    // While it runs, the copies of pages that were made before it get to the disk.
-    const bool is_own = makes_outputs_only(call);
-    if (int error = is_own ? 0 : finish_infos())
+
+    const bool is_plain = makes_outputs_only(call);
+    const bool ends_group_beside =
+        !page_.at_work && is_plain && journal_.may_end_beside(call.arguments, call.outputs);
+    if (int error = is_plain ? 0 : finish_infos())
         return error;
-    const bool is_beside = page_.at_work != nullptr;
-    const bool runs_beside = !is_beside && is_own && journal_.may_end_beside(call.arguments, call.outputs);
-    if (int error = begin(finalize_journal::CREATE, call.outputs, runs_beside || is_beside))
+    if (int error = begin_call(call, ends_group_beside))
         return error;
-    if (is_beside) {
-        std::vector<std::string> files = call.arguments;
-        files.insert(files.end(), call.outputs.begin(), call.outputs.end());
-        if (int error = journal_.begin_beside(files))
-            return error;
-    }
     const std::timespec began = journal_.group_began();
-    if (int error = in_place ? keep(call.outputs, command.at) : 0)
+
+    const finalize_aside aside = aside_of(command);
+    if (int error = in_place ? keep_copies(aside) : 0)
         return fail(error, command, "keep the file to be changed");
+    if (int error = write_inputs(command))
+        return error;
+    const bool had_old = !in_place && aside.move();
+
+    std::future<int> group;
+    if (ends_group_beside)
+        group = std::async([this] { return journal_.settle(); });
+    const tried last = try_program(call, aside);
+    if (group.valid())
+        group.wait();
+    if (!call.source_copy.empty())
+        clv_unlink(call.source_copy.c_str());
+    if (last.error || last.stopped) {
+        for (const std::string &output : call.outputs)
+            journal_.release(output);
+        return last.stopped ? last.stopped : report(command, last);
+    }
+    keep_output_of(call, false);
+
+    if (int error = page_.at_work       ? journal_.begin_beside({})
+                    : ends_group_beside ? begin(finalize_journal::CREATE)
+                                        : 0)
+        return error;
+    for (const std::string &output : call.outputs)
+        if (is_plain)
+            journal_.made(output);
+        else
+            journal_.changed_around(output, began);
+    if (had_old)
+        journal_.replaced(aside.names());
+    return in_place ? end_in_place(command, aside) : 0;
+}
+
+int run::begin_call(const finalize_call &call, bool ends_group_beside)
+{
+    if (int error = begin(finalize_journal::CREATE, call.outputs, ends_group_beside || page_.at_work))
+        return error;
+    if (!page_.at_work)
+        return 0;
+    std::vector<std::string> files = call.arguments;
+    files.insert(files.end(), call.outputs.begin(), call.outputs.end());
+    return journal_.begin_beside(files);
+}
+
+// What the program reads besides the pages, and its command line.
+int run::write_inputs(finalize_command &command)
+{
+    finalize_call &call = command.call;
     if (!call.parameter_file.empty() && journal_.write(call.parameter_file, call.content) != 0)
         return fail(FINALIZE_ERR_PARFILE, command, call.parameter_file);
-    const std::string number = is_beside ? "-" + std::to_string(page_.at_work->number) : "";
-    const std::string page_log = gen_path({job_.capture_path, "log", "call-sh" + number + ".log"});
     if (call.log && call.log_file.empty())
-        call.log_file = page_log;
+        call.log_file = page_log();
     if (!call.source_copy.empty() && clv_copy_file(call.source.c_str(), call.source_copy.c_str()) != 0)
         return fail(FINALIZE_ERR_COPY, command, call.source_copy);
 
@@ -189,135 +232,89 @@ int run::call(finalize_command &command)
         journal_.used(argument);
     }
     clv_log_print(log_, "exec call%s\n", hide_secrets().line(line).c_str());
-
-    const bool had_old = !in_place && set_aside(call.outputs, command.at);
-    const std::future<int> settled =
-        runs_beside ? std::async([this] { return journal_.settle(); }) : std::future<int>();
-    int error = 0, stopped = 0;
-    std::string why, full;
-    for (int retry = call.retry;; --retry) {
-        error = run_program(call, why);
-        stopped = stop_test();
-        if (!error && !stopped)
-            break;
-        full = full_disk_of(call.arguments, call.outputs);
-        const bool is_last = stopped || retry <= 0;
-        if (in_place)
-            put_back(call.outputs, command.at, is_last);
-        else
-            remove_outputs(call);
-        if (had_old && is_last)
-            put_back(call.outputs, command.at, true);
-        clv_log_print(log_, "call returns %d retry=%d\n", error, retry);
-        if (is_last)
-            break;
-    }
-    if (settled.valid())
-        settled.wait();
-    if (error || stopped)
-        for (const std::string &output : call.outputs)
-            journal_.release(output);
-    if (!call.source_copy.empty())
-        clv_unlink(call.source_copy.c_str());
-    if (stopped)
-        return stopped;
-    if (call.log && (error || job_.error_collection || (global_prop.debug_flags & DEBUG_FINALIZE)))
-        copy_to_log(call.log_file, "finalize_exec_call script error text");
-    const std::string said = error && call.log ? output_of(call.log_file) : "";
-    if (is_beside && call.log_file == page_log)
-        clv_unlink(page_log.c_str());
-    if (error && job_.error_collection)
-        return collect_error(error, said);
-    errno = 0;
-    if (error)
-        return fail(error, command,
-                    full + reason_of(call.arguments[0], said, why) + ", no >" + call.outputs.back() + '<');
-    if (int unsettled = is_beside     ? journal_.begin_beside({})
-                        : runs_beside ? begin(finalize_journal::CREATE)
-                                      : 0)
-        return unsettled;
-    for (const std::string &output : call.outputs)
-        if (is_own)
-            journal_.made(output);
-        else
-            journal_.changed_around(output, began);
-    if (had_old)
-        has_replaced(call.outputs, command.at);
-    if (!in_place)
-        return 0;
-    journal_.done(command.at);
-    error = is_beside ? 0 : journal_.settle(); // cut off, such a page makes it anew
-    if (!error)
-        forget(call.outputs, command.at);
-    return error;
-}
-
-// ---- what programs change in place ----
-
-// A program that is cut off may leave half a page. So there is a copy until its work is on the disk, beside
-// the file and with the command's position in its name. A copy that is there already is from a run that was
-// cut off.
-
-namespace
-{
-
-std::string kept_name(const std::string &output, int at)
-{
-    return name_beside(output, ".", ".tmp" + std::to_string(at));
-}
-
-} // namespace
-
-int run::keep(const std::vector<std::string> &outputs, int at)
-{
-    if (int error = page_.at_work ? 0 : journal_.settle())
-        return error;
-    put_back(outputs, at, true);
-    for (const std::string &output : outputs)
-        if (const std::string kept = kept_name(output, at); clv_exists(output.c_str())) {
-            if (clv_copy_file(output.c_str(), kept.c_str()) != 0)
-                return FINALIZE_ERR_COPY;
-            finalize_note_aside(command_file_.c_str(), output, kept);
-        }
     return 0;
 }
 
-// What finished documents a program is to make anew are lost only when it has done so. True: there was one.
-bool run::set_aside(const std::vector<std::string> &outputs, int at) const
+// As often as the command allows. When it has failed for good, all is as it was before.
+run::tried run::try_program(const finalize_call &call, const finalize_aside &aside)
 {
-    bool had_one = false;
-    for (const std::string &output : outputs) {
-        const std::string kept = kept_name(output, at);
-        if (!clv_exists(kept.c_str())) {
-            if (!clv_exists(output.c_str()) || !is_shared(output))
-                continue;
-            finalize_note_aside(command_file_.c_str(), output, kept);
-            rename(output.c_str(), kept.c_str());
-        }
-        had_one = true;
+    for (int retry = call.retry;; --retry) {
+        tried now;
+        now.error = run_program(call, now.why);
+        now.stopped = stop_test();
+        if (!now.error && !now.stopped)
+            return now;
+        now.full = full_disk_of(call.arguments, call.outputs);
+        const bool is_last = now.stopped || retry <= 0;
+        if (call.delete_dst)
+            remove_outputs(call);
+        else if (!is_last)
+            aside.put_back_copies();
+        if (is_last)
+            aside.put_back();
+        clv_log_print(log_, "call returns %d retry=%d\n", now.error, retry);
+        if (is_last)
+            return now;
     }
-    return had_one;
 }
 
-void run::has_replaced(const std::vector<std::string> &outputs, int at)
+// 0: the error was collected, and the job goes on.
+int run::report(const finalize_command &command, const tried &last)
 {
-    for (const std::string &output : outputs)
-        journal_.replaced(kept_name(output, at));
+    const finalize_call &call = command.call;
+    const std::string said = keep_output_of(call, true);
+    if (job_.error_collection)
+        return collect_error(last.error, said);
+    errno = 0;
+    return fail(last.error, command,
+                last.full + reason_of(call.arguments[0], said, last.why) + ", no >" + call.outputs.back() +
+                    '<');
 }
 
-void run::put_back(const std::vector<std::string> &outputs, int at, bool is_last)
+// In the job's log, when it may be of use there.
+std::string run::keep_output_of(const finalize_call &call, bool has_failed)
 {
-    for (const std::string &output : outputs)
-        if (const std::string kept = kept_name(output, at); is_last)
-            rename(kept.c_str(), output.c_str());
-        else if (clv_exists(kept.c_str()))
-            clv_copy_file(kept.c_str(), output.c_str());
+    if (call.log && (has_failed || job_.error_collection || (global_prop.debug_flags & DEBUG_FINALIZE)))
+        copy_to_log(call.log_file, "finalize_exec_call script error text");
+    const std::string said = has_failed && call.log ? output_of(call.log_file) : "";
+    if (page_.at_work && call.log_file == page_log())
+        clv_unlink(call.log_file.c_str());
+    return said;
 }
 
-void run::forget(const std::vector<std::string> &outputs, int at)
+// Pages at work beside each other have a file each.
+std::string run::page_log() const
 {
-    for (const std::string &output : outputs)
-        unlink(kept_name(output, at).c_str());
+    const std::string number = page_.at_work ? "-" + std::to_string(page_.at_work->number) : "";
+    return gen_path({job_.capture_path, "log", "call-sh" + number + ".log"});
+}
+
+// ---- what steps aside ----
+
+finalize_aside run::aside_of(const finalize_command &command) const
+{
+    std::vector<std::string> files = command.call.outputs;
+    if (!command.target.empty())
+        files.push_back(command.target);
+    return {command_file_, files, command.at};
+}
+
+// Of what a program changes in place.
+int run::keep_copies(const finalize_aside &aside)
+{
+    if (int error = page_.at_work ? 0 : journal_.settle())
+        return error;
+    return aside.copy() ? 0 : FINALIZE_ERR_COPY;
+}
+
+// Its copy goes now: another command may change the same file.
+int run::end_in_place(const finalize_command &command, const finalize_aside &aside)
+{
+    journal_.done(command.at);
+    const int error = page_.at_work ? 0 : journal_.settle(); // cut off, such a page makes it anew
+    if (!error)
+        aside.forget();
+    return error;
 }
 
 // ---- running ----
@@ -461,10 +458,12 @@ int run::finalize_batch(finalize_command &command)
             return fail(FINALIZE_ERR_MISSING_FILES, command, "missing " + needed);
     if (int error = finish_infos())
         return error;
-    const std::vector<std::string> outputs = {command.target};
-    if (int error = begin(finalize_journal::CREATE, outputs))
+    if (!may_make(command.target, true))
+        return refuse(command.target);
+    if (int error = begin(finalize_journal::CREATE, {command.target}))
         return error;
-    if (int error = keep(outputs, command.at))
+    const finalize_aside aside = aside_of(command);
+    if (int error = keep_copies(aside))
         return fail(error, command, "keep the file to be changed");
     const path_parts target = clv_split_path_file(command.target);
     const std::string image =
@@ -478,10 +477,11 @@ int run::finalize_batch(finalize_command &command)
                    gen_path({head_.kvn_tmp_dir, job_.job_id, "finalize-batch-tmp-file"})},
                   log_file);
     const int stopped = stop_test();
-    const std::string full = child.ok() ? "" : full_disk_of({command.source}, outputs);
+    const std::string full = child.ok() ? "" : full_disk_of({command.source}, {command.target});
     if (stopped || !child.ok()) {
         clv_unlink(command.target.c_str());
-        put_back(outputs, command.at, true);
+        aside.put_back();
+        journal_.release(command.target);
     }
     if (stopped)
         return stopped;
@@ -492,10 +492,6 @@ int run::finalize_batch(finalize_command &command)
         return fail(FINALIZE_ERR_EXECUTE, command,
                     full + reason_of("batch file", output_of(log_file), "it failed"));
     journal_.changed_around(command.target, journal_.group_began());
-    journal_.done(command.at);
-    const int error = journal_.settle();
-    if (error)
-        return error;
-    forget(outputs, command.at);
-    return log_done("finalize_batch", command.target);
+    const int error = end_in_place(command, aside);
+    return error ? error : log_done("finalize_batch", command.target);
 }

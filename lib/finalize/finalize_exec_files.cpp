@@ -59,8 +59,11 @@ bool run::is_shared(const std::string &file) const
 bool run::is_anothers(const std::string &file, bool unmarked) const
 {
     std::error_code error;
-    if (journal_.has_used(file) || !std::filesystem::is_regular_file(file, error) || !is_shared(file))
+    if (journal_.has_used(file))
         return false;
+    const bool is_claimed = !finalize_claimed_by(file, job_.request, command_file_).empty();
+    if (is_claimed || !std::filesystem::is_regular_file(file, error) || !is_shared(file))
+        return is_claimed;
     const finalize_maker maker = finalize_maker_of(file, job_.request);
     return maker == MAKER_ANOTHER ||
            ((maker == MAKER_NAMED || (maker == MAKER_UNKNOWN && unmarked)) && has_come_since(file));
@@ -78,13 +81,30 @@ bool run::has_come_since(const std::string &file) const
 bool run::is_anothers(const kvn_copy &page) const
 {
     const bool may_be_there = journal_.in_doubt() || !journal_.is_own(page.destination);
-    return is_anothers(page.destination, false) ||
-           (is_anothers(page.destination, true) && !(may_be_there && page.is_done()));
+    return is_anothers(page.destination, true) &&
+           (is_anothers(page.destination, false) || !may_be_there || !page.is_done());
+}
+
+// Before a program does. What only changes a file that is no job's own, such as a register, is not in the way
+// of others.
+bool run::may_make(const std::string &file, bool in_place)
+{
+    if (!is_shared(file) || (in_place && !journal_.is_own(file)))
+        return true;
+    const finalize_claimed claimed = journal_.claim(file);
+    // What carries no mark may be our own, from a run that was killed.
+    const bool may_be_own =
+        in_place || claimed == CLAIM_AGAIN || (!journal_.is_own(file) && journal_.in_doubt());
+    if (claimed != CLAIM_ANOTHERS && !is_anothers(file, !may_be_own))
+        return true;
+    journal_.release(file);
+    return false;
 }
 
 int run::refuse(const std::string &file)
 {
-    const std::string name = finalize_maker_name(file);
+    const std::string maker = finalize_claimed_by(file, job_.request, command_file_),
+                      name = maker.empty() ? finalize_maker_name(file) : maker;
     errno = 0;
     return fail(FINALIZE_ERR_DOUBLE_NAME, {},
                 "another job" + (name.empty() ? "" : " >" + name + '<') + " makes or has made " + file);
@@ -445,21 +465,25 @@ int run::joinfiles(finalize_command &command)
 {
     if (create_directory_of(command.target, 1))
         return fail(FINALIZE_ERR_CREATE_DIR, command, "create dir");
+    if (!may_make(command.target, true))
+        return refuse(command.target);
     if (int error = begin(finalize_journal::CREATE, {command.target}))
         return error;
     if (!clv_exists(command.source.c_str())) // a copy made just before has its name by now
         return fail(FINALIZE_ERR_NO_FILE, command, "no command file");
-    set_aside({command.target}, command.at);
+    const finalize_aside aside = aside_of(command);
+    aside.move();
     clv_unlink(command.target.c_str());
     const bool is_joined = main_joinfiles(arg_cursor({"-cmd-file", command.source})) == 0;
     if (!is_joined || !clv_exists(command.target.c_str())) {
         const int reason = errno;
-        put_back({command.target}, command.at, true);
+        aside.put_back();
+        journal_.release(command.target);
         errno = reason;
         return is_joined ? fail(FINALIZE_ERR_CREATE_FILE, command, "create file")
                          : fail(FINALIZE_ERR_FUNCTION, command, "joinfiles");
     }
     journal_.made(command.target);
-    has_replaced({command.target}, command.at);
+    journal_.replaced(aside.names());
     return log_done("joinfiles", command.target);
 }

@@ -235,6 +235,19 @@ int run::perform()
     auto lex = finalize_lex_new();
     if (int error = open(*lex, head_))
         return error;
+    if (int error = begin_run())
+        return error;
+    const std::lock_guard turn(mutex_);
+    int error = perform_all(*lex);
+    if (const int failed = finish_pages())
+        error = failed; // it comes before whatever ended the loop
+    if (const int unwritten = finish_infos(); !error)
+        error = unwritten;
+    return end_run(error);
+}
+
+int run::begin_run()
+{
     log_free_space("Start");
     for (const std::string &directory : {head_.tmp_dir, head_.kvn_tmp_dir})
         cre_dir(nullptr, directory.c_str());
@@ -247,49 +260,59 @@ int run::perform()
         errors_ = clv_exists(finalize_errors_file(command_file_.c_str()).c_str());
         clv_log_print(log_, "crash pos %d\n", journal_.recorded());
         were_aside_ = finalize_read_aside(command_file_.c_str());
+        std::erase_if(were_aside_, [](const auto &each) { return each.second.empty(); });
         if (int error = look_back())
             return error;
     }
     infos_ = std::async(finalize_write_infos, finalize_infos_file(command_file_.c_str()));
     has_page_commands_ = has_page_commands(kvn_gen_num_script_path(job_.capture_path.c_str()));
+    return 0;
+}
 
-    const std::lock_guard turn(mutex_);
-    int error = 0;
+// The commands from "srcid" to the next one that stands alone are a page, which may be worked at beside
+// others.
+int run::perform_all(clv_lex &lex)
+{
     std::vector<step> page; // its commands so far
-    for (bool ended = false; !ended && !error;) {
+    for (;;) {
         step next;
-        const int unread = read(*lex, next.command, next.row);
+        const int unread = read(lex, next.command, next.row);
         const bool ends_page =
             unread || !next.row || next.row->pages == ALONE || next.command.word == CMD_SRCID;
         if (ends_page && !page.empty())
-            if ((error = perform_page(std::exchange(page, {}))))
-                break;
-        if ((error = unread))
-            break;
+            if (int error = perform_page(std::exchange(page, {})))
+                return error;
+        if (unread)
+            return unread;
         if (!page.empty() || next.command.word == CMD_SRCID) {
             page.push_back(std::move(next));
             continue;
         }
-        if ((error = finish_pages()))
-            break;
-        const finalize_command &command = next.command;
-        ended = command.word == CMD_EOF || command.word == CMD_STOP;
-        if (next.row || ended) {
-            error = perform_next(next);
-        } else if (command.word == LEX_END) {
-            errno = 0;
-            error = fail(FINALIZE_ERR_PARSE, command, "the command file is not complete");
-        } else if (command.word != '}') {
-            ++unknown_;
-            clv_log_print(log_, "ERROR(%d): line %d unexpected token %d >%s<\n", FINALIZE_ERR_PARSE,
-                          command.line, command.word, word_.c_str());
-        }
+        if (int error = finish_pages())
+            return error;
+        const bool ends = next.command.word == CMD_EOF || next.command.word == CMD_STOP;
+        if (int error = next.row || ends ? perform_next(next) : pass_over(next.command); error || ends)
+            return error;
     }
-    if (const int failed = finish_pages())
-        error = failed; // it comes before whatever ended the loop
-    if (const int unwritten = finish_infos(); !error)
-        error = unwritten;
-    // What was done before an error or a stop counts.
+}
+
+// A token that is no command.
+int run::pass_over(const finalize_command &token)
+{
+    errno = 0;
+    if (token.word == LEX_END)
+        return fail(FINALIZE_ERR_PARSE, token, "the command file is not complete");
+    if (token.word == '}') // of a "block"
+        return 0;
+    ++unknown_;
+    clv_log_print(log_, "ERROR(%d): line %d unexpected token %d >%s<\n", FINALIZE_ERR_PARSE, token.line,
+                  token.word, word_.c_str());
+    return 0;
+}
+
+// What was done before an error or a stop counts.
+int run::end_run(int error)
+{
     const int unsettled = journal_.settle();
     if (unsettled && (!error || error == unsettled)) {
         const std::string what =
@@ -380,9 +403,7 @@ int run::perform_one(const command_row &row, finalize_command &command)
     if (is_finished && !must_run_again(row, command)) {
         for (const std::string &path : command.call.outputs)
             journal_.used(path);
-        forget(command.call.outputs, command.at);
-        if (row.perform == &run::finalize_batch)
-            forget({command.target}, command.at);
+        aside_of(command).forget();
         journal_.used(command.source);
         journal_.used(command.target);
         return 0;

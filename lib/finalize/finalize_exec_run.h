@@ -1,5 +1,6 @@
 #pragma once
 
+#include "finalize/finalize_aside.h"
 #include "finalize/finalize_command.h"
 #include "finalize/finalize_control.h"
 #include "finalize/finalize_err.h"
@@ -93,6 +94,10 @@ private:
     bool happened_later(const std::string &path, int at) const;
     bool removed_later(const std::string &path, int at) const;
     bool must_run_again(const command_row &row, const finalize_command &command);
+    int begin_run();
+    int perform_all(clv_lex &lex);
+    int pass_over(const finalize_command &token);
+    int end_run(int error);
     int perform_next(step &next); // unless the run is to stop
     int perform_one(const command_row &row, finalize_command &command);
     bool removes_earlier(const command_row &row) const;
@@ -191,6 +196,7 @@ private:
     bool has_come_since(const std::string &file) const;
     bool is_anothers(const std::string &file, bool unmarked) const;
     bool is_anothers(const kvn_copy &page) const;
+    bool may_make(const std::string &file, bool in_place);
     int refuse(const std::string &file); // the error of one that is another's
     int may_give_up_pages(const finalize_command &command);
     int close_list(const finalize_command &command);
@@ -202,11 +208,19 @@ private:
     std::optional<int> copy_page(const finalize_command &);
     int call_builtin(finalize_command &);
     int finalize_batch(finalize_command &);
-    int keep(const std::vector<std::string> &outputs, int at);
-    bool set_aside(const std::vector<std::string> &outputs, int at) const;
-    void has_replaced(const std::vector<std::string> &outputs, int at);
-    void put_back(const std::vector<std::string> &outputs, int at, bool is_last);
-    void forget(const std::vector<std::string> &outputs, int at);
+    int begin_call(const finalize_call &call, bool ends_group_beside);
+    int write_inputs(finalize_command &command);
+    struct tried {
+        int error = 0, stopped = 0;
+        std::string why, full; // the program's reason, and a disk that is full
+    };
+    tried try_program(const finalize_call &call, const finalize_aside &aside);
+    int report(const finalize_command &command, const tried &last);
+    std::string keep_output_of(const finalize_call &call, bool has_failed); // gives what it said
+    std::string page_log() const;
+    finalize_aside aside_of(const finalize_command &command) const;
+    int keep_copies(const finalize_aside &aside);
+    int end_in_place(const finalize_command &command, const finalize_aside &aside);
     process_result run_child(const std::vector<std::string> &arguments, const std::string &log_file);
     void log_parameters(const finalize_call &call);
     int run_program(const finalize_call &call, std::string &why);

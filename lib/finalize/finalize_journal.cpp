@@ -160,13 +160,29 @@ bool finalize_journal::may_end_beside(const std::vector<std::string> &reads,
     return kind_ == CREATE && !writes_over(writes) && std::ranges::none_of(reads, holds_waiting);
 }
 
-bool finalize_journal::claim(const std::string &file)
+finalize_claimed finalize_journal::claim(const std::string &file)
 {
-    const auto [claim, is_new] = claims_.try_emplace(file);
-    if (!is_new || claim->second.take(name_beside(file, ".", ".lock")) != file_lock::HELD_BY_ANOTHER)
+    const finalize_claimed claimed = finalize_claim(file, job_, command_file_);
+    if (claimed != CLAIM_ANOTHERS && claims_.insert(file).second)
+        finalize_note_aside(command_file_.c_str(), file, "");
+    return claimed;
+}
+
+void finalize_journal::release(const std::string &file)
+{
+    if (claims_.erase(file))
+        finalize_release(file, command_file_);
+}
+
+// Until the position behind it is recorded, only its mark tells the next run that a file is its own.
+void finalize_journal::release_made()
+{
+    std::erase_if(released_, [this](const std::string &file) {
+        if (held_ && finalize_maker_of(file, job_) != MAKER_THIS)
+            return false;
+        release(file);
         return true;
-    claims_.erase(claim);
-    return false;
+    });
 }
 
 void finalize_journal::changed(const std::string &path)
@@ -278,8 +294,12 @@ int finalize_journal::write(const std::string &path, std::string_view text)
     const std::string temporary = temporary_of(path);
     unlink(temporary.c_str());
     std::unique_ptr<FILE, int (*)(FILE *)> out(fopen(temporary.c_str(), "wxe"), fclose);
-    if (!out || fwrite(text.data(), 1, text.size(), out.get()) != text.size() || fclose(out.release()) != 0 ||
-        rename(temporary.c_str(), path.c_str()) != 0) {
+    bool is_written =
+        out && fwrite(text.data(), 1, text.size(), out.get()) == text.size() && fclose(out.release()) == 0;
+    if (is_written && own_.contains(path))
+        finalize_mark(temporary, job_, path); // others may look before the group ends
+    is_written = is_written && rename(temporary.c_str(), path.c_str()) == 0;
+    if (!is_written) {
         const int error = errno;
         unlink(temporary.c_str());
         errno = error;
@@ -326,8 +346,7 @@ int finalize_journal::done(int position)
     done_ = std::max(done_, position);
     // While texts may be there from the run before, their record has to stay, and it goes with the group.
     const bool looks_back = !again_.empty() && appended_ == again_;
-    constexpr size_t MOST_CLAIMS = 100; // each is an open file
-    return (clock_type::now() >= due_ || claims_.size() >= MOST_CLAIMS) && !looks_back ? settle() : 0;
+    return clock_type::now() >= due_ && !looks_back ? settle() : 0;
 }
 
 int finalize_journal::settle()
@@ -360,15 +379,8 @@ int finalize_journal::end_group()
     for (const waiting &entry : waiting_)
         if (own_.contains(entry.to))
             finalize_mark(entry.file, job_, entry.to);
-    for (const std::string &path : std::exchange(made_, {})) {
-        if (own_.contains(path) && finalize_maker_of(path, job_) == MAKER_ANOTHER) { // it has taken its place
-            errno = EEXIST;
-            return FINALIZE_ERR_DOUBLE_NAME;
-        }
-        if (own_.contains(path))
-            finalize_mark(path, job_);
-        claims_.erase(path);
-    }
+    if (int error = mark_made())
+        return error;
     if (int error = waiting_.empty() ? 0 : give_names())
         return error;
     for (const std::string &path : std::exchange(replaced_, {}))
@@ -382,7 +394,30 @@ int finalize_journal::end_group()
     if (!appended_.empty())
         unlink(finalize_append_file(command_file_.c_str()).c_str());
     appended_.clear();
+    release_made();
     return 0;
+}
+
+int finalize_journal::mark_made()
+{
+    for (const std::string &path : std::exchange(made_, {})) {
+        const finalize_maker maker = own_.contains(path) ? finalize_maker_of(path, job_) : MAKER_THIS;
+        if (maker == MAKER_ANOTHER || (maker != MAKER_THIS && is_claimed(path))) {
+            errno = EEXIST;
+            return FINALIZE_ERR_DOUBLE_NAME;
+        }
+        if (maker != MAKER_THIS)
+            finalize_mark(path, job_);
+        if (claims_.contains(path))
+            released_.push_back(path);
+    }
+    return 0;
+}
+
+// By another job, which has looked just before the file had its name.
+bool finalize_journal::is_claimed(const std::string &path) const
+{
+    return !finalize_claimed_by(path, job_, command_file_).empty();
 }
 
 int finalize_journal::give_names()
@@ -392,10 +427,13 @@ int finalize_journal::give_names()
     for (const waiting &entry : waiting_) {
         // What has taken the name meanwhile is another job's.
         const version now = version_of(entry.to);
+        errno = EEXIST;
         if (now != version() && now != entry.before)
             return FINALIZE_ERR_DOUBLE_NAME;
         if ((now == version() ? rename_new : rename)(entry.file.c_str(), entry.to.c_str()) != 0)
             return errno == EEXIST ? FINALIZE_ERR_DOUBLE_NAME : failed;
+        if (own_.contains(entry.to) && is_claimed(entry.to))
+            return FINALIZE_ERR_DOUBLE_NAME;
         directories.insert(directories.end(), {directory_of(entry.to), directory_of(entry.file)});
     }
     if (!sync_files(directories))

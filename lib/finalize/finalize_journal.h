@@ -1,12 +1,13 @@
 #pragma once
 
+#include "finalize/finalize_claim.h"
 #include "finalize/finalize_copies.h"
 #include "finalize/finalize_job_request.h"
-#include "platform/file_lock.h"
 
 #include <chrono>
 #include <ctime>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <sys/types.h>
@@ -47,9 +48,9 @@ public:
     int start();
     // Before a command of that kind, unless it copies or moves; `outputs` are the files that it writes.
     int begin(kind next, const std::vector<std::string> &outputs = {});
-    // Before a program makes this file. Until it has its mark, no other job does so. False: one is at it.
-    bool claim(const std::string &file);
-    void release(const std::string &file) { claims_.erase(file); } // it has not been made
+    // Before a program makes this file: no other job takes the name until its group has ended.
+    finalize_claimed claim(const std::string &file);
+    void release(const std::string &file); // it has not been made
     // The command has written this file, or changed this directory.
     void changed(const std::string &path);
     // The command has made this file for the job.
@@ -59,7 +60,10 @@ public:
     void changed_around(const std::string &path, std::timespec since);
     std::timespec group_began() const { return group_began_; }
     // No longer needed once what the command has made is on the disk.
-    void replaced(const std::string &path) { replaced_.push_back(path); }
+    void replaced(const std::vector<std::string> &paths)
+    {
+        replaced_.insert(replaced_.end(), paths.begin(), paths.end());
+    }
     // The command has read, or may have read, this file.
     void used(const std::string &path) { used_.insert(path); }
 
@@ -112,6 +116,9 @@ private:
     void find_new_files(const std::string &directory, std::timespec since);
     bool is_appended(int file, std::string_view text);
     int end_group();
+    int mark_made();
+    bool is_claimed(const std::string &path) const;
+    void release_made();
     int give_names();
     void drop_copies();
 
@@ -124,7 +131,8 @@ private:
     int reason_ = 0; // its errno
     kind kind_ = NONE;
     std::vector<std::string> changed_, made_, replaced_;
-    std::map<std::string, file_lock> claims_; // by their files
+    std::set<std::string> claims_;      // files
+    std::vector<std::string> released_; // of those, when what has made them counts
     std::map<std::string, std::timespec>
         around_;                     // directories that programs have written into, and since when
     std::timespec group_began_ = {}; // by the clock of the files

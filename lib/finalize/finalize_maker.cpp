@@ -47,6 +47,8 @@ std::optional<file_mark> read_mark(const std::string &file)
         text.assign(bytes.data(), static_cast<size_t>(size));
     else if (size < 0 && errno == ENOTSUP)
         text = finalize_marks_get(file);
+    if (text.empty())
+        return {};
     const size_t time_end = text.find(' '), request_end = text.find(' ', time_end + 1);
     struct stat status;
     if (time_end == text.npos || request_end == text.npos || stat(file.c_str(), &status) != 0 ||
@@ -57,12 +59,17 @@ std::optional<file_mark> read_mark(const std::string &file)
 
 } // namespace
 
+std::string finalize_mark_text(const finalize_job_request &job)
+{
+    return request_text(job) + ' ' + job.job_name;
+}
+
 void finalize_mark(const std::string &file, const finalize_job_request &job, const std::string &name)
 {
     struct stat status;
     if (stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode))
         return;
-    const std::string text = time_text(status) + ' ' + request_text(job) + ' ' + job.job_name;
+    const std::string text = time_text(status) + ' ' + finalize_mark_text(job);
     if (setxattr(file.c_str(), MARK, text.data(), text.size(), 0) != 0 && errno == ENOTSUP)
         finalize_marks_put(file, name.empty() ? file : name, text);
 }

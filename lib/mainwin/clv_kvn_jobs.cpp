@@ -5,6 +5,8 @@
 #include "finalize/clv_finalize_job.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "job/job_store.h"
 #include "jobs/clv_job.h"
@@ -224,7 +226,14 @@ std::vector<signal_command> clv_kvn::job_commands()
              std::string id;
              int direct = 0;
              now.read({msg_request::str("template", id), msg_request::integer("direct", direct)});
-             return create_job(id.empty() ? now.message : id, direct != 0);
+             if (id.empty())
+                 id = now.message;
+             const std::string found = clv_split_path_file(clv_job_get_template_path(id)).file;
+             if (found != id) { // who names one wants no other
+                 const char *const text = lang_get_string_fmt("kvn", "There is no template %s");
+                 return tell_info(clv_strdup_printf(text, id.c_str()).c_str()), 1;
+             }
+             return create_job(id, direct != 0);
          }},
         {"signal-kvn-job-create", ACTIVE_LOADING,
          [this, page_of](call now) { return run_job_window("", page_of(now)); }},

@@ -3,8 +3,8 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_time.h"
 #include "foundation/log.h"
-#include "platform/stop.h"
 #include "parameters/drx_script_cmd.h"
+#include "platform/stop.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -109,6 +109,8 @@ int drx_script_exec(drx_script &script, std::stop_token stop)
     drx_set_stop(req, false); // the session can still be closed, and the next run begins afresh
     if (result != DRX_OK)
         printf("         drx_script_exec: ERROR exit\n");
+    if (stop.stop_requested() && script.has_sheet)
+        printf("         The image of the last sheet was not fetched. Scan it again.\n");
     printf("         drx_script_exec: runtime total %12.3lfms\n         drx_script_exec: loops %d (%d) \n\n",
            clv_time_get_runtime_msec(watch), loops, std::max(script.loops, 1));
     fflush(stdout);

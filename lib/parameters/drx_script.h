@@ -21,6 +21,7 @@ struct drx_script {
     int image_count = 0, preview_count = 0; // the numbers of the next of these
     int loops = 1;                          // how often a run goes through the commands
     int verbose = 0;                        // else only results are shown
+    bool has_sheet = false;                 // the scanner has one whose image is in no file yet
     bool goes_on = false; // with a session that it was given: "close" closes that, the end of a run does not
 };
 

@@ -102,6 +102,7 @@ int scan(drx_script &script, const command &)
 {
     for (;;) {
         int result = drx_scan(*script.req);
+        script.has_sheet = result == DRX_OK || result == DRX_API_ERR_INTERUPTED;
         if (result != DRX_ERR_TIMEOUT)
             return result;
         script.req->result = result;
@@ -156,7 +157,9 @@ int fetch(drx_script &script, const std::string &name, const char *kind, int &co
 
 int image(drx_script &script, const command &cmd)
 {
-    return fetch(script, cmd.argument, "image", script.image_count, drx_image_to_file);
+    const int result = fetch(script, cmd.argument, "image", script.image_count, drx_image_to_file);
+    script.has_sheet = script.has_sheet && !has_image(result);
+    return result;
 }
 
 int preview(drx_script &script, const command &cmd)

@@ -7,6 +7,7 @@
 #include <cstring>
 #include <fcntl.h>
 #include <glib-unix.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
@@ -180,6 +181,8 @@ std::optional<std::string> one_instance_ask(const std::string &name, const std::
 
 bool one_instance_tell(const std::string &name, const std::string &text)
 {
+    constexpr int PATIENCE = 1000; // milliseconds
     const descriptor to(socket(AF_UNIX, KIND | SOCK_NONBLOCK, 0));
-    return send_to(to.fd, name, text);
+    pollfd answer{to.fd, POLLIN, 0};
+    return send_to(to.fd, name, text) && (poll(&answer, 1, PATIENCE) == 0 || receive_from(to.fd));
 }

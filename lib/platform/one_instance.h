@@ -35,5 +35,5 @@ private:
 // Waits for what the holder of the name makes of the text. Nothing: nobody holds it, or the holder ended
 // before it answered.
 std::optional<std::string> one_instance_ask(const std::string &name, const std::string &text);
-// Hands over the text and goes on. False: nobody holds the name, or the holder is too busy to take any more.
+// The same, but a holder that is busy for longer than a second is left to it. False: nobody has taken the text.
 bool one_instance_tell(const std::string &name, const std::string &text);

@@ -1,3 +1,4 @@
+#include "config/activity.h"
 #include "config/kvn_env.h"
 #include "control-bars/clv_ctrl.h"
 #include "foundation/clv_file.h"
@@ -159,6 +160,8 @@ int arriving_page::is_there(drx_scan_engine &)
 int arriving_page::was_last(drx_scan_engine &now)
 {
     is_there(now);
+    if (now.image_count == 0 || now.has_sheet)
+        activity_scan_failed();
     std::optional<pad_list> all;
     pad_session session;
     gui_call([this, &all, &session] {

@@ -223,7 +223,9 @@ void classic_scan::finish()
     clv_disp_set_scan_active(widgets_.disp, false);
     gtk_widget_set_sensitive(widgets_.settings, TRUE);
     clv_status_put(widgets_.status, status_get_str(READY).text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
-    if (engine_->has_sheet) {
+    if (engine_->has_sheet)
+        misses_sheet_ = true;
+    if (misses_sheet_) {
         const scan_message message = scan_message_broken_off();
         clv_status_put(widgets_.status, message.text.c_str(), message.flags);
     }
@@ -242,10 +244,13 @@ bool classic_scan::on_gui(const std::function<void()> &work)
 
 void classic_scan::tell(unsigned code, uint32_t flags)
 {
-    if (!(flags & CLV_STATUS_ERROR))
+    std::string text = status_get_str(code).text;
+    if (!(flags & CLV_STATUS_ERROR)) {
         flags |= CLV_STATUS_WORK;
-    clv_status_put(widgets_.status, status_get_str(code).text.c_str(), CLV_STATUS_DISPLAY | flags,
-                   drx_scan_stop_token(*engine_));
+        if (misses_sheet_) // whoever scans on in haste has not read it yet
+            text += "  ·  " + scan_message_broken_off().text;
+    }
+    clv_status_put(widgets_.status, text.c_str(), CLV_STATUS_DISPLAY | flags, drx_scan_stop_token(*engine_));
 }
 
 // A warning does not stop the hands on the paper, unless a page is damaged.
@@ -342,6 +347,7 @@ int classic_scan::image_came()
             return;
         page = page_.image + "." + extension;
         ++pages_made_;
+        misses_sheet_ = false;
         clv_disp_put_page(widgets_.disp, std::exchange(page_.number, -1));
     };
     const bool goes_on = failure || gui_call(put_page); // also when it is stopped now

@@ -84,11 +84,12 @@ private:
     bool stop_was_pressed_ = false;
     std::atomic<bool> waits_ = false; // the scanner, for its start button
     request request_ = {};
-    std::optional<request> next_; // when this one has ended
-    scan_files page_;             // that is being made; -1: none is
-    int again_ = -1;              // the page that the next one replaces
-    bool replaces_ = false;       // page_ does
-    int pages_made_ = 0;          // since the program's start
+    std::optional<request> next_;            // when this one has ended
+    scan_files page_;                        // that is being made; -1: none is
+    int again_ = -1;                         // the page that the next one replaces
+    bool replaces_ = false;                  // page_ does
+    int pages_made_ = 0;                     // since the program's start
+    std::atomic<bool> misses_sheet_ = false; // the last one did not come whole, and none has come since
     std::weak_ptr<void> question_;
     file_lock names_; // of this run's files
 

@@ -102,6 +102,25 @@ TEST_F(app_running_test, a_second_start_brings_the_first_to_the_front)
     EXPECT_EQ(raised, 1);
 }
 
+TEST_F(app_running_test, a_program_that_crashes_at_this_moment_can_be_started_again)
+{
+    int ready[2];
+    ASSERT_EQ(pipe(ready), 0);
+    const pid_t crashes = fork();
+    if (crashes == 0) {
+        [[maybe_unused]] const ssize_t ignored =
+            write(ready[1], app_running("ClvKorvane", true) ? "n" : "y", 1);
+        usleep(100'000);
+        raise(SIGKILL);
+    }
+    char byte;
+    ASSERT_EQ(read(ready[0], &byte, 1), 1);
+    ASSERT_EQ(byte, 'y');
+    EXPECT_FALSE(app_running("ClvKorvane", true));
+    app_running_end();
+    waitpid(crashes, nullptr, 0);
+}
+
 TEST_F(app_running_test, command_texts_become_signals)
 {
     const struct {
@@ -121,7 +140,7 @@ TEST_F(app_running_test, command_texts_become_signals)
         {"signal-refused", "1 signal-refused", 3},
         {"http other signal-a", "", 2},
         {"signal-a /a b/ü.tif", "", 2}, // its message would need quotes
-        {"", ""},
+        {"", "", 2},
     };
     ASSERT_FALSE(app_running("ClvKorvane", false));
     EXPECT_EQ(other_program([] { return app_command_send("ClvKorvane", "signal-a"); }).run(), 1)

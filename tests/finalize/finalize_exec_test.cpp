@@ -50,6 +50,17 @@ protected:
                         folder / "c" + "\" " + more + " }\n");
     }
 
+    // Another job, 8, that has these commands.
+    std::string other_job(const std::string &body, const std::string &more)
+    {
+        std::filesystem::create_directories(folder / "c2");
+        commands(body);
+        std::filesystem::rename(folder / "c/finalize.job", folder / "c2/finalize.job");
+        return folder.file("8.finalize-job",
+                           "version=1\ngroup \"FinalizeJob\" { string JobId \"8\" string JobCapturePath \"" +
+                               folder / "c2" + "\" " + more + " }\n");
+    }
+
     // "@" in the commands is the job's folder.
     void commands(std::string body)
     {
@@ -623,12 +634,7 @@ TEST_F(finalize_exec_test, jobs_whose_programs_make_one_file_at_once_do_not_both
     script("slow.sh", std::string(FINALIZE_EXEC) + " \"$2\" >\"$2.said\"\necho first >\"$1\"\n");
     script("fast.sh", "echo second >\"$1\"\n");
     const std::string asked = "int Asked " + std::to_string(time(nullptr) - 1);
-    commands("callext dstfile=\"@/o/x\" prg=\"@/fast.sh\" parh=\"@/o/x\"; eof");
-    std::filesystem::create_directory(folder / "c2");
-    std::filesystem::rename(folder / "c/finalize.job", folder / "c2/finalize.job");
-    folder.file("8.finalize-job",
-                "version=1\ngroup \"FinalizeJob\" { string JobId \"8\" string JobCapturePath \"" +
-                    folder / "c2" + "\" " + asked + " }\n");
+    other_job("callext dstfile=\"@/o/x\" prg=\"@/fast.sh\" parh=\"@/o/x\"; eof", asked);
     write_request(asked);
     EXPECT_EQ(
         run("callext dstfile=\"@/o/x\" prg=\"@/slow.sh\" parh=\"@/o/x\" parh=\"@/8.finalize-job\"; eof"), 0)
@@ -636,6 +642,27 @@ TEST_F(finalize_exec_test, jobs_whose_programs_make_one_file_at_once_do_not_both
     EXPECT_EQ(text("o/x"), "first\n");
     EXPECT_THAT(text("8.finalize-job.said"), testing::StartsWith("73 "));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "o"), {}), 1) << "something is left";
+}
+
+// The second job comes while the first one is on its way to the disk.
+TEST_F(finalize_exec_test, jobs_that_write_one_text_at_once_do_not_both_succeed)
+{
+    script("other.sh", std::string(FINALIZE_EXEC) + " \"$2\" >\"$1\" || :\n");
+    const std::string asked = "int Asked " + std::to_string(time(nullptr) - 1);
+    for (const char *capture : {"c", "c2"}) {
+        std::filesystem::create_directories(folder / capture + "/log");
+        folder.file(std::string(capture) + "/log/finalize-rem.job-pre",
+                    "delete_file \"" + folder / "o/x" + "\" eof");
+    }
+    other_job("text_file \"@/o/x\" \"second\" eof", "string JobName \"Bills\" " + asked);
+    write_request("string JobName \"Orders\" " + asked);
+    EXPECT_EQ(
+        run("text_file \"@/o/x\" \"first\" "
+            "callext dstfile=\"@/said\" prg=\"@/other.sh\" parh=\"@/said\" parh=\"@/8.finalize-job\"; eof"),
+        0)
+        << log();
+    EXPECT_EQ(text("o/x"), "first");
+    EXPECT_THAT(text("said"), testing::StartsWith("73 "));
 }
 
 // The job was done, and the program killed before it could say so.
@@ -738,20 +765,50 @@ pid_t start(const std::string &request)
     return pid;
 }
 
-TEST_F(finalize_exec_test, a_document_is_back_when_a_killed_job_is_given_up)
+// Others cannot have the name before that job has gone on or is given up, whatever they would do there.
+TEST_F(finalize_exec_test, a_document_that_a_killed_job_was_at_stays_its_own)
 {
     prctl(PR_SET_CHILD_SUBREAPER, 1);
-    script("slow.sh", "echo half >\"$1\"; sleep 60\n");
-    folder.file("o/x", "of an earlier job");
-    write_request("int Asked " + std::to_string(time(nullptr) + 1));
-    commands("callext dstfile=\"@/o/x\" prg=\"@/slow.sh\" parh=\"@/o/x\"; eof");
-    const pid_t pid = start(request);
-    for (int i = 0; i < 1000 && text("o/x") != "half\n"; ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    kill_with_children(pid);
-    ASSERT_EQ(text("o/x"), "half\n");
-    finalize_give_up(folder / "c");
-    EXPECT_EQ(text("o/x"), "of an earlier job");
+    const std::string asked = "int Asked " + std::to_string(time(nullptr) + 1),
+                      call = "callext dstfile=\"@/o/x\" prg=\"@/make.sh\" parh=\"@/o/x\"; eof";
+    folder.file("page", "page");
+    for (const char *const then : {"goes on", "is given up", "is deleted", "had a power failure"}) {
+        SCOPED_TRACE(then);
+        folder.file("o/x", "of an earlier job");
+        script("make.sh", "echo half >\"$1\"; sleep 60\n");
+        write_request(asked);
+        commands(call);
+        const pid_t pid = start(request);
+        for (int i = 0; i < 1000 && text("o/x") != "half\n"; ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        kill_with_children(pid);
+        ASSERT_EQ(text("o/x"), "half\n");
+        script("make.sh", "echo whole >\"$1\"\n");
+        const std::string killed = text("c/finalize.job");
+        for (const std::string &others : {call, std::string("copy \"@/page\" \"@/o/x\" eof"),
+                                          std::string("text_file \"@/o/x\" \"text\" eof")}) {
+            const std::string other = other_job(others, asked);
+            EXPECT_EQ(finalize_exec_request(other, {}, false).code, FINALIZE_ERR_DOUBLE_NAME) << others;
+            EXPECT_EQ(text("o/x"), "half\n") << others;
+            finalize_give_up(folder / "c2");
+        }
+        folder.file("c/finalize.job", killed);
+        const std::string_view what = then;
+        if (what == "is given up")
+            finalize_give_up(folder / "c");
+        if (what == "had a power failure")
+            folder.file("o/.x.claim", "");
+        if (what == "is deleted") {
+            std::filesystem::remove_all(folder / "c");
+            std::filesystem::create_directories(folder / "c/log");
+            EXPECT_EQ(finalize_exec_request(other_job(call, asked), {}, false).code, 0);
+        } else if (what != "is given up") {
+            EXPECT_EQ(run(), 0) << log();
+        }
+        EXPECT_EQ(text("o/x"), what == "is given up" ? "of an earlier job" : "whole\n");
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "o"), {}), 1)
+            << "something is left";
+    }
 }
 
 TEST_F(finalize_exec_test, a_full_disk_below_the_requests_costs_neither_files_nor_pages)

@@ -249,8 +249,8 @@ protected:
 
 } // namespace
 
-// KVN_STEPS=2000 for a long run, in which two jobs also work at once. One in some 20000 steps of that still
-// fails, at files of one name that programs make for two jobs ("Bills" and "Orders"): why is not known yet.
+// KVN_STEPS=2000 for a long run, in which two jobs also work at once, often those whose programs make files
+// of the same names.
 TEST_F(jobs_beside, take_only_what_is_their_own_whatever_is_answered_and_killed)
 {
     const char *const wanted = getenv("KVN_STEPS");
@@ -258,9 +258,12 @@ TEST_F(jobs_beside, take_only_what_is_their_own_whatever_is_answered_and_killed)
     SCOPED_TRACE("seed " + std::to_string(seed));
     std::mt19937 random(seed);
     const auto below = [&random](int end) { return static_cast<int>(random() % static_cast<unsigned>(end)); };
+    constexpr int BILLS = 11, ORDERS = 13;
     int ended_well = 0;
     for (int step = wanted ? atoi(wanted) : 100; step > 0 && !HasFailure(); --step) {
-        named_job &job = jobs[static_cast<size_t>(below(static_cast<int>(jobs.size())))];
+        const bool meet = wanted && below(2);
+        named_job &job =
+            *std::next(jobs.begin(), meet ? below(2) ? BILLS : ORDERS : below(static_cast<int>(jobs.size())));
         if (job.state == named_job::IDLE) {
             scan(job, 1 + below(4));
             global_prop.no_ask = below(4) == 0; // as on a workplace without an operator

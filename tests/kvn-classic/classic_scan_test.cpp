@@ -160,6 +160,13 @@ TEST_F(classic_scan_test, a_stop_costs_no_page_that_has_come_and_tells_of_one_th
     ASSERT_TRUE(end());
     EXPECT_EQ(files(), names{"books00001.jpg"});
     EXPECT_TRUE(find_label(status, "The last sheet did not come whole. Scan it again."));
+    scanner.press("rate:0+delay:100");
+    ASSERT_TRUE(scan->start(classic_scan::SINGLE));
+    EXPECT_TRUE(wait_until([this] {
+        return find_label(status, "Start scan  ·  The last sheet did not come whole. Scan it again.");
+    })) << "he may be in haste";
+    ASSERT_TRUE(end());
+    EXPECT_TRUE(find_label(status, "Ready"));
 }
 
 TEST_F(classic_scan_test, new_pages_come_while_old_ones_are_looked_at)

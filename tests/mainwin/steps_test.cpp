@@ -10,6 +10,7 @@
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 
+#include <fstream>
 #include <thread>
 
 // Each step finds what the step before has done, without a pause between them, also right behind a typed
@@ -268,14 +269,19 @@ TEST_F(steps, from_outside_wait_for_a_page_and_for_no_person)
         run_outside({scan}, COMMAND_FAILED);
         press(message, GDK_KEY_Return);
     });
-    run_outside({scan}, COMMAND_FAILED);
+    run_outside({scan, "signal-kvn-job-create-with-template template=none&direct=1"}, COMMAND_FAILED);
+    run_outside({""}, COMMAND_NOT_HEARD);
     EXPECT_EQ(count(), 3);
 }
 
 // It would delete the page before.
 TEST_F(steps, know_that_a_scan_has_brought_no_page)
 {
-    const auto reads = [](GtkWidget *message) { press(message, GDK_KEY_Return); };
+    int read = 0;
+    const auto reads = [&read](GtkWidget *message) {
+        press(message, GDK_KEY_Return);
+        ++read;
+    };
     open_new();
     {
         scanner.press("fault:paperjam+fault_count:1");
@@ -283,16 +289,21 @@ TEST_F(steps, know_that_a_scan_has_brought_no_page)
         run_lua("if _KvnSingleScan() == 0 then _ImgMngDeleteImage(0) end");
     }
     EXPECT_EQ(job(), "1 [2]4* 5 ");
-    const std::string place = clv_img_mng_get_store(pages)->paths.capture + "/tmp";
-    std::filesystem::rename(place, place + "-gone");
-    home.file(std::filesystem::relative(place, home.path()).c_str(), "no folder"); // no page can be stored
+    const std::filesystem::path place = clv_img_mng_get_store(pages)->paths.capture + "/tmp";
+    std::filesystem::rename(place, place.string() + "-gone"); // no page can be stored
+    std::ofstream(place) << "no folder";
     {
         const user reads_it(reads);
         run_hotkey(R"(signal "signal-kvn-single-scan"; signal "signal-img-mng-delete-image" "ask=0";)");
-        EXPECT_EQ(job(), "1 [2]4* 5 ");
+        EXPECT_TRUE(wait_until([&read] { return read == 2; }));
     }
+    EXPECT_EQ(job(), "1 [2]4* 5 ");
+    run_outside({"signal-kvn-quickscan"});
+    scanner.press("fault:paperjam+fault_count:1");
     const user reads_it(reads);
-    run_outside({"signal-kvn-single-scan"}, COMMAND_FAILED);
+    run_lua("for _, expected in ipairs { 1, 0 } do "
+            "local _, result = _ScriptSignalSend('', 'signal-pad-single-scan', '') "
+            "assert(result == expected) end");
 }
 
 TEST_F(steps, go_on_in_the_next_job)

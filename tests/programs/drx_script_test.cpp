@@ -223,11 +223,12 @@ TEST_F(drx_script_program, runs_that_scan_into_one_folder_keep_all_pages)
 TEST_F(drx_script_program, the_shell_runs_lines_until_a_key_stops_them)
 {
     scanner_sim sim;
-    std::string answers = type(sim.address(), {{"open; wait 60000\n", "DRX_CMD_WAIT"},
+    std::string answers = type(sim.address(), {{"open; scan; wait 60000\n", "DRX_CMD_WAIT"},
                                                {"x", "cmd > "},
                                                {"scan; image \"page\"\n", "cmd > "},
                                                {"\x04", "Exit shell"}});
     EXPECT_THAT(answers, HasSubstr("Stopped by kbhit"));
+    EXPECT_THAT(answers, HasSubstr("The image of the last sheet was not fetched. Scan it again."));
     EXPECT_THAT(read_text("page"), StartsWith("\xff\xd8"));
     EXPECT_THAT(sim.requests().back(), StartsWith("GET /cgi/drxclose?"));
 }

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "finalize/finalize_job_request.h"
+
+#include <string>
+
+// Whose a finished file is, its mark tells (finalize_maker.h). It has none while a program makes it: for so
+// long a claim lies beside it, a hidden file with the job that has taken the name. When that job is killed
+// the claim stays, since the job goes on, and finds what it had begun as it was.
+
+enum finalize_claimed {
+    CLAIM_NEW,
+    CLAIM_AGAIN, // this very job has it from an earlier run: what lies there without a mark is its own
+    CLAIM_ANOTHERS
+};
+
+finalize_claimed finalize_claim(const std::string &file, const finalize_job_request &job,
+                                const std::string &command_file);
+// Does nothing to a claim of another command file.
+void finalize_release(const std::string &file, const std::string &command_file);
+
+// The name of the job other than this one that makes the file; "?" where it has none. Empty: nobody does.
+std::string finalize_claimed_by(const std::string &file, const finalize_job_request &job,
+                                const std::string &command_file);
