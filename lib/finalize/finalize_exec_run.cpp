@@ -403,7 +403,9 @@ int run::perform_one(const command_row &row, finalize_command &command)
     if (is_finished && !must_run_again(row, command)) {
         for (const std::string &path : command.call.outputs)
             journal_.used(path);
-        aside_of(command).forget();
+        if (!command.call.outputs.empty() || row.perform == &run::finalize_batch ||
+            row.perform == &run::joinfiles) // for others nothing steps aside
+            aside_of(command).forget();
         journal_.used(command.source);
         journal_.used(command.target);
         return 0;

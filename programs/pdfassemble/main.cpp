@@ -6,6 +6,7 @@
 #include "image/magick_limits.h"
 #include "pdf_document.h"
 #include "pdf_sign.h"
+#include "platform/keep_memory.h"
 #include "platform/name_beside.h"
 #include "platform/replace_file.h"
 
@@ -96,4 +97,8 @@ int main_pdfassemble(int argc, char **argv)
 
 } // namespace
 
-int main(int argc, char **argv) { return run_with_arguments(argc, argv, main_pdfassemble); }
+int main(int argc, char **argv)
+{
+    keep_memory();
+    return run_with_arguments(argc, argv, main_pdfassemble);
+}
