@@ -181,9 +181,12 @@ void clv_kvn::destroy()
 
 void clv_kvn::tell_ready() const
 {
-    tell(mode == KVN_MODE_VIEWER ? lang_get_string("scan_status", "Ready, viewer mode")
-                                 : lang_get_string("scan_status", "Ready"),
-         CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
+    std::string text = lang_get_string("scan_status", "Ready");
+    if (mode == KVN_MODE_VIEWER)
+        text = lang_get_string("scan_status", "Ready, viewer mode");
+    else if (!job)
+        text += std::string("  ·  ") + lang_get_string("scan_status", "To scan, make a new job or open one");
+    tell(text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
 }
 
 void clv_kvn::say(const char *icon, const char *text) const { clv_status_msg(self, icon_get(icon), text); }
