@@ -401,8 +401,10 @@ int run::perform_one(const command_row &row, finalize_command &command)
         return error;
     }
     if (is_finished && !must_run_again(row, command)) {
-        for (const std::string &path : command.call.outputs)
+        for (const std::string &path : command.call.outputs) {
             journal_.used(path);
+            journal_.release(path); // the run before may have been killed just before it did
+        }
         if (!command.call.outputs.empty() || row.perform == &run::finalize_batch ||
             row.perform == &run::joinfiles) // for others nothing steps aside
             aside_of(command).forget();

@@ -78,6 +78,9 @@ int finalize_journal::start()
     in_doubt_ = unlink(settled.c_str()) != 0;
     if (!in_doubt_ && !sync_files({settled}))
         return FINALIZE_ERR_WRITE_POS;
+    if (in_doubt_)
+        for (const auto &[file, aside] : finalize_read_aside(command_file_.c_str()))
+            claims_.insert(file);
 
     const std::string record_file = finalize_append_file(command_file_.c_str());
     if (!clv_exists(record_file.c_str()))

@@ -50,7 +50,7 @@ public:
     int begin(kind next, const std::vector<std::string> &outputs = {});
     // Before a program makes this file: no other job takes the name until its group has ended.
     finalize_claimed claim(const std::string &file);
-    void release(const std::string &file); // it has not been made
+    void release(const std::string &file); // it has not been made, or counts already
     // The command has written this file, or changed this directory.
     void changed(const std::string &path);
     // The command has made this file for the job.

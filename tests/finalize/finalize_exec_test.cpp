@@ -811,6 +811,28 @@ TEST_F(finalize_exec_test, a_document_that_a_killed_job_was_at_stays_its_own)
     }
 }
 
+// Killed when its first file counted, just before the name was free for others.
+TEST_F(finalize_exec_test, a_killed_job_leaves_no_claim_on_what_it_had_finished)
+{
+    const std::string command_file = folder / "c/finalize.job";
+    write_request("int Asked " + std::to_string(time(nullptr)));
+    script("make.sh", "echo whole >\"$1\"\n");
+    script("later.sh", "exit 1\n");
+    commands("callext dstfile=\"@/o/x\" prg=\"@/make.sh\" parh=\"@/o/x\"; "
+             "callext dstfile=\"@/o/y\" prg=\"@/later.sh\" parh=\"@/o/y\"; "
+             "move_log_files_tmp delete_dir \"@/c\" deleted eof");
+    EXPECT_EQ(run(), FINALIZE_ERR_EXECUTE);
+    ASSERT_EQ(finalize_claim(folder / "o/x", {}, command_file), CLAIM_NEW);
+    ASSERT_TRUE(std::filesystem::remove(finalize_settled_file(command_file.c_str())));
+
+    script("later.sh", "echo whole >\"$1\"\n");
+    EXPECT_EQ(run(), 0) << log();
+    std::set<std::string> names;
+    for (const auto &entry : std::filesystem::directory_iterator(folder / "o"))
+        names.insert(entry.path().filename());
+    EXPECT_EQ(names, (std::set<std::string>{"x", "y"}));
+}
+
 TEST_F(finalize_exec_test, a_full_disk_below_the_requests_costs_neither_files_nor_pages)
 {
     std::filesystem::create_directories(folder / ".7.finalize-job.tmp/x"); // in the way of a new text
