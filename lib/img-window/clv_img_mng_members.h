@@ -12,12 +12,13 @@
 #include "imgmng/img_transaction.h"
 #include "parameters/drx_par.h"
 #include "platform/worker.h"
-#include "script/signal_command.h"
 
 #include <map>
 #include <optional>
 #include <set>
 #include <vector>
+
+struct signal_command;
 
 // The inside of the image manager, for its own files:
 //

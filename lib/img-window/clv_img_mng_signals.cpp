@@ -8,6 +8,7 @@
 #include "scanner/drx_encode.h"
 #include "script-widgets/scr_img_select.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
 #include "script/signal_properties.h"
 #include "view/clv_view.h"
 #include "view/view_commands.h"
