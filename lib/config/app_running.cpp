@@ -13,8 +13,10 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <glib.h>
 #include <map>
 #include <thread>
+#include <utility>
 
 namespace
 {
@@ -105,7 +107,12 @@ std::string command(const std::string &text)
     return answer(COMMAND_NOT_HEARD);
 }
 
-std::string receive(const std::string &name, const std::string &text)
+// The process whose command runs, and how deep the main loops were: what a person does in one below is his.
+struct {
+    int process = 0, depth = 0;
+} sender;
+
+std::string receive(const std::string &name, const std::string &text, int from)
 {
     auto window = raise_window.find(name);
     if (window == raise_window.end())
@@ -114,8 +121,12 @@ std::string receive(const std::string &name, const std::string &text)
         LogPrint(LOG_TIME, "app_running: no window yet for >%s<\n", text.c_str());
         return answer(COMMAND_NO_WINDOW);
     }
-    if (text.starts_with(COMMAND))
-        return command(text.substr(COMMAND.size()));
+    if (text.starts_with(COMMAND)) {
+        const auto before = std::exchange(sender, {from, g_main_depth()});
+        std::string done = command(text.substr(COMMAND.size()));
+        sender = before;
+        return done;
+    }
     if (text.starts_with(SCAN))
         return answer_scan(text.substr(SCAN.size()));
     if (text == RAISE && window->second)
@@ -163,6 +174,8 @@ void app_running_set_raise(std::function<void()> raise, const char *name)
     app_end_on_signal(end_session);
     raise_window[name] = std::move(raise);
 }
+
+int app_command_sender() { return sender.depth == g_main_depth() ? sender.process : 0; }
 
 int app_command_send(const char *name, const std::string &text, std::string *why)
 {

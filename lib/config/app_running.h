@@ -25,3 +25,7 @@ enum app_command_result {
     COMMAND_NO_PROGRAM = -1, // or it ended first
 };
 int app_command_send(const char *name, const std::string &text, std::string *why = nullptr);
+
+// The process that has sent the command that is being carried out, and waits for it; 0: it does not come from
+// another program.
+int app_command_sender();

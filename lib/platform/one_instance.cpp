@@ -70,11 +70,13 @@ bool send_to(int fd, const std::string &name, const std::string &text)
            send(fd, text.data(), text.size(), MSG_NOSIGNAL) == static_cast<ssize_t>(text.size());
 }
 
-bool is_of_this_user(int fd)
+std::optional<int> process_of_this_user(int fd) // nothing: the other end is another user's
 {
     ucred peer{};
     socklen_t size = sizeof peer;
-    return getsockopt(fd, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
+    if (getsockopt(fd, SOL_SOCKET, SO_PEERCRED, &peer, &size) != 0 || peer.uid != geteuid())
+        return {};
+    return peer.pid;
 }
 
 std::optional<std::string> receive_from(int fd) // nothing: the other end has closed
@@ -90,6 +92,7 @@ using shared_receiver = std::shared_ptr<one_instance::receiver>; // empty once t
 
 struct sender {
     descriptor socket;
+    int process;
     shared_receiver receive;
 };
 
@@ -101,11 +104,12 @@ void forget(gpointer data)
 
 gboolean receive_text(int fd, GIOCondition, gpointer data)
 {
-    const one_instance::receiver receive = *static_cast<sender *>(data)->receive; // it may release the name
+    const sender &from = *static_cast<sender *>(data);
+    const one_instance::receiver receive = *from.receive; // it may release the name
     const auto text = receive_from(fd);
     if (!text || !receive) // it only looked whether somebody is here; or nobody is any more
         return G_SOURCE_REMOVE;
-    const std::string answer = receive(*text);
+    const std::string answer = receive(*text, from.process);
     send(fd, answer.data(), answer.size(), MSG_NOSIGNAL);
     return G_SOURCE_REMOVE;
 }
@@ -115,8 +119,9 @@ gboolean accept_sender(int fd, GIOCondition, gpointer data)
     const int peer = accept4(fd, nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK);
     if (peer < 0)
         return G_SOURCE_CONTINUE;
-    auto from = new sender{descriptor(peer), *static_cast<shared_receiver *>(data)};
-    if (is_of_this_user(peer))
+    const auto process = process_of_this_user(peer);
+    auto from = new sender{descriptor(peer), process.value_or(0), *static_cast<shared_receiver *>(data)};
+    if (process)
         g_unix_fd_add_full(G_PRIORITY_DEFAULT, peer, G_IO_IN, receive_text, from, forget<sender>);
     else
         delete from;

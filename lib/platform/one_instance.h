@@ -12,9 +12,10 @@ class one_instance
 public:
     enum result { HELD, HELD_BY_ANOTHER, NOT_POSSIBLE }; // errno tells why not
 
-    // What comes of a text, which is never empty; the sender gets it. Runs on the thread that serves the
-    // default GLib main context, also while an earlier text still runs a main loop of its own.
-    using receiver = std::function<std::string(const std::string &text)>;
+    // What comes of a text, which is never empty; the sender, a process that waits for it, gets it. Runs on
+    // the thread that serves the default GLib main context, also while an earlier text still runs a main loop
+    // of its own.
+    using receiver = std::function<std::string(const std::string &text, int sender)>;
 
     one_instance() = default;
     ~one_instance() { release(); }
@@ -35,5 +36,6 @@ private:
 // Waits for what the holder of the name makes of the text. Nothing: nobody holds it, or the holder ended
 // before it answered.
 std::optional<std::string> one_instance_ask(const std::string &name, const std::string &text);
-// The same, but a holder that is busy for longer than a second is left to it. False: nobody has taken the text.
+// The same, but a holder that is busy for longer than a second is left to it. False: nobody has taken the
+// text.
 bool one_instance_tell(const std::string &name, const std::string &text);
