@@ -41,8 +41,15 @@ std::string answer(int result, const std::vector<std::string> &told = {})
     return text;
 }
 
+// The command that is being carried out.
+struct running_command {
+    one_instance::sender from = {};
+    activity_scan_count before = {};
+    int depth = 0; // of the main loops: what a person does in one below is his
+} now_running;
+
 // It was done. Who scans a page wants to know whether that comes.
-std::string answer_done(const activity_scan_count &before)
+std::string answer_done(const activity_scan_count &before = now_running.before)
 {
     const activity_scan_count now = activity_scans();
     return now.begun == before.begun || !activity_is_single_scan()
@@ -70,19 +77,17 @@ std::string send(const std::string &signal, const char *message)
     LogPrint(LOG_TIME, "app_command: >%s< >%s<\n", signal.c_str(), message ? message : "");
     const bool is_heard = signal_hook_hears(signal.c_str());
     const user_messages_kept told; // nobody may be here who reads them
-    const activity_scan_count before = activity_scans();
     const int result = signal_hook_send(signal.c_str(), message, SIGNAL_FROM_OUTSIDE);
     return !is_heard     ? answer(COMMAND_NOT_HEARD)
-           : result == 0 ? answer_done(before)
+           : result == 0 ? answer_done()
                          : answer(COMMAND_FAILED, told.texts);
 }
 
 std::string press(const std::string &button, const char *message)
 {
     const user_messages_kept told;
-    const activity_scan_count before = activity_scans();
     switch (signal_hook_script_remote(button.c_str(), message)) {
-    case REMOTE_PRESSED: return answer_done(before);
+    case REMOTE_PRESSED: return answer_done();
     case REMOTE_FAILED: return answer(COMMAND_FAILED, told.texts);
     default: return answer(signal_hook_has_to_wait(nullptr) ? COME_AGAIN : int{COMMAND_NOT_HEARD});
     }
@@ -107,12 +112,7 @@ std::string command(const std::string &text)
     return answer(COMMAND_NOT_HEARD);
 }
 
-// The process whose command runs, and how deep the main loops were: what a person does in one below is his.
-struct {
-    int process = 0, depth = 0;
-} sender;
-
-std::string receive(const std::string &name, const std::string &text, int from)
+std::string receive(const std::string &name, const std::string &text, const one_instance::sender &from)
 {
     auto window = raise_window.find(name);
     if (window == raise_window.end())
@@ -122,9 +122,9 @@ std::string receive(const std::string &name, const std::string &text, int from)
         return answer(COMMAND_NO_WINDOW);
     }
     if (text.starts_with(COMMAND)) {
-        const auto before = std::exchange(sender, {from, g_main_depth()});
+        const auto outer = std::exchange(now_running, {from, activity_scans(), g_main_depth()});
         std::string done = command(text.substr(COMMAND.size()));
-        sender = before;
+        now_running = outer;
         return done;
     }
     if (text.starts_with(SCAN))
@@ -175,7 +175,16 @@ void app_running_set_raise(std::function<void()> raise, const char *name)
     raise_window[name] = std::move(raise);
 }
 
-int app_command_sender() { return sender.depth == g_main_depth() ? sender.process : 0; }
+int app_command_sender() { return now_running.depth == g_main_depth() ? now_running.from.process : 0; }
+
+std::function<void(const std::string &error)> app_command_end()
+{
+    if (!now_running.from.go_on || now_running.depth != g_main_depth())
+        return [](const std::string &) {};
+    return [its = now_running](const std::string &error) {
+        its.from.go_on(error.empty() ? answer_done(its.before) : answer(COMMAND_FAILED, {error}));
+    };
+}
 
 int app_command_send(const char *name, const std::string &text, std::string *why)
 {

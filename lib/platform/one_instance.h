@@ -12,10 +12,15 @@ class one_instance
 public:
     enum result { HELD, HELD_BY_ANOTHER, NOT_POSSIBLE }; // errno tells why not
 
-    // What comes of a text, which is never empty; the sender, a process that waits for it, gets it. Runs on
-    // the thread that serves the default GLib main context, also while an earlier text still runs a main loop
-    // of its own.
-    using receiver = std::function<std::string(const std::string &text, int sender)>;
+    // A process that has handed over a text, and waits for what comes of it.
+    struct sender {
+        int process;
+        std::function<void(const std::string &answer)>
+            go_on; // it gets its answer before the receiver returns
+    };
+    // What comes of a text, which is never empty. Runs on the thread that serves the default GLib main
+    // context, also while an earlier text still runs a main loop of its own.
+    using receiver = std::function<std::string(const std::string &text, const sender &from)>;
 
     one_instance() = default;
     ~one_instance() { release(); }
