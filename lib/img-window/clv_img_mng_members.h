@@ -152,7 +152,9 @@ struct clv_img_mng : status_teller {
     void await_next_step();
     std::function<void()> give_up_producer();
     int end(bool commit);
-    std::vector<signal_command> commands(), page_mask_commands(), put_commands();
+    std::vector<signal_command> commands(); // all of these
+    std::vector<signal_command> job_commands(), move_commands(), show_commands(), mark_commands(),
+        change_commands(), place_commands(), put_commands(), page_mask_commands();
 
     GtkWidget *const self;
     GtkWidget *main_box, *side_bar, *page_area, *hotkey_bar;
