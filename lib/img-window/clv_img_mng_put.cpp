@@ -1,11 +1,13 @@
 #include "img-window/clv_img_mng_members.h"
 
+#include "config/app_running.h"
 #include "dialog/wait_for.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "platform/stop.h"
 #include "script/clv_status_signal.h"
 #include "script/elements.h"
+#include "script/signal_command.h"
 #include "script/signal_program.h"
 
 // Pages that scripts, other programs and the scanner of a layout put here, a signal for each step.
@@ -26,13 +28,29 @@ int clv_img_mng::begin()
     if (!producer)
         return 1;
     producing = running(ACTIVE_PUTTING, store->paths.capture);
-    const int number = ++produced;
-    if (const auto program = program_now()) // which may fail before its commit
-        program->at_end(unless_gone(self, [this, number] {
-            if (producer && produced == number)
-                end(false);
-        }));
+    ++produced;
+    if (const auto program = program_now())
+        program->at_end(give_up_producer());
+    await_next_step();
     return 0;
+}
+
+// A script may fail before its commit. Then all others would wait for a person.
+std::function<void()> clv_img_mng::give_up_producer()
+{
+    return unless_gone(self, [this, number = produced] {
+        if (!producer || produced != number)
+            return;
+        end(false);
+        tell(lang_get_string("img_mng",
+                             "A script has ended before its pages were complete: they were taken back"),
+             CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+    });
+}
+
+void clv_img_mng::await_next_step()
+{
+    producing_script = std::make_unique<script_watch>(app_command_sender(), give_up_producer());
 }
 
 int clv_img_mng::end(bool commit)
@@ -40,6 +58,7 @@ int clv_img_mng::end(bool commit)
     const std::unique_ptr<img_transaction> done = std::move(producer);
     const int error = !commit ? 0 : done ? done->commit() : 1; // 1: a stop has taken the pages back
     producing = {};
+    producing_script.reset();
     return error;
 }
 
@@ -56,8 +75,10 @@ int new_image(clv_img_mng &self, call now)
                   msg_request::integer("imported", imported)});
     const uint32_t flags =
         ZONES_UNREAD | (scanned ? SCANNED_IMAGE_PRESENT : 0u) | (imported ? IMPORTED_IMAGE_PRESENT : 0u);
-    return self.producer ? self.producer->new_image(format, flags, std::exchange(self.puts_before, false))
-                         : 1;
+    if (!self.producer)
+        return 1;
+    self.await_next_step();
+    return self.producer->new_image(format, flags, std::exchange(self.puts_before, false));
 }
 
 int put_data(clv_img_mng &self, call now)
@@ -75,6 +96,7 @@ int put_data(clv_img_mng &self, call now)
         return self.tell_info(lang_get_string("img_mng", "Internal ERROR: No src file")), 1;
     if (!self.producer)
         return 1;
+    self.await_next_step();
     const bool is_known = put.action >= ACTION_MOVE && put.action <= ACTION_IN_PLACE; // others are our own
     if (is_known && self.producer->put_data(put) == 0)
         return 0;

@@ -313,3 +313,37 @@ TEST_F(steps, go_on_in_the_next_job)
                   signal "signal-kvn-single-scan"; signal "signal-kvn-single-scan";)");
     EXPECT_EQ(job(), "1 [2]");
 }
+
+TEST_F(steps, of_two_scripts_at_once_each_ends_by_itself)
+{
+    KVN_ENV.path_drx_share = home.path();
+    std::filesystem::create_directory(home / "embedded");
+    const auto script_until = [this](const std::string &name) {
+        home.file("embedded/" + name + ".lua", "io.open('" + home / name +
+                                                   "-runs', 'w'):close() repeat until io.open('" +
+                                                   home / name + "-ends')");
+        return "signal-kvn-embedded-execute location=user&name=" + name + ".lua";
+    };
+    const auto wait_for = [this](const char *file) {
+        while (!std::filesystem::exists(home / file))
+            std::this_thread::yield();
+    };
+    awaited<int> ended = 0;
+    const std::jthread one([&, script = script_until("first")] {
+        EXPECT_EQ(app_command_send("ClvKorvane", script), COMMAND_DONE);
+        EXPECT_EQ(ended, 0);
+        ended = 1;
+        home.file("second-ends", "");
+    });
+    const std::jthread other([&, script = script_until("second")] {
+        wait_for("first-runs");
+        EXPECT_EQ(app_command_send("ClvKorvane", script), COMMAND_DONE);
+        EXPECT_EQ(ended, 1);
+        ended = 2;
+    });
+    const std::jthread ends_first([&] {
+        wait_for("second-runs");
+        home.file("first-ends", "");
+    });
+    EXPECT_TRUE(wait_until([&] { return ended == 2; }));
+}
