@@ -104,12 +104,14 @@ TEST_F(finalize_windows, the_last_job_is_chosen_for_who_has_gone_on_in_another_w
 {
     GtkWidget *top = finalize_window_new();
     gtk_widget_show(top);
-    job("1", "info \"z\"", 2);
-    ASSERT_TRUE(wait_for_text(top, 0, "|Error|"));
+    for (const char *id : {"1", "2"}) {
+        job(id, "info \"z\"", 2);
+        ASSERT_TRUE(wait_for_text(top, *id - '1', "|Error|"));
+    }
     choose(top, 0);
-    job("2", "info \"z\"", 2);
+    job("3", "info \"z\"", 2);
     const auto is_chosen = [top] {
-        GtkTreePath *const path = gtk_tree_path_new_from_indices(1, -1);
+        GtkTreePath *const path = gtk_tree_path_new_from_indices(2, -1);
         const bool chosen = gtk_tree_selection_path_is_selected(
             gtk_tree_view_get_selection(GTK_TREE_VIEW(list_of(top))), path);
         gtk_tree_path_free(path);
