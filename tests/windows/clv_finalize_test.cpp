@@ -105,11 +105,11 @@ TEST_F(finalize_windows, the_last_job_is_chosen_for_who_has_gone_on_in_another_w
     GtkWidget *top = finalize_window_new();
     gtk_widget_show(top);
     for (const char *id : {"1", "2"}) {
-        job(id, "info \"z\"", 2);
-        ASSERT_TRUE(wait_for_text(top, *id - '1', "|Error|"));
+        job(id, "info \"z\"");
+        ASSERT_TRUE(wait_for_text(top, *id - '1', "|Ready|"));
     }
     choose(top, 0);
-    job("3", "info \"z\"", 2);
+    job("3", "info \"z\"");
     const auto is_chosen = [top] {
         GtkTreePath *const path = gtk_tree_path_new_from_indices(2, -1);
         const bool chosen = gtk_tree_selection_path_is_selected(
