@@ -117,7 +117,7 @@ struct clv_kvn : status_teller {
     int scan(const scan_order &order);
     scan_request request_of(const scan_order &order, const img_place &where);
     std::string place_of(const scan_order &order, const img_place &where) const;
-    const char *why_no_scan() const; // of a window that has nothing to scan into, or with
+    const char *why_no_scan() const; // null: there is a job to scan into, and a scanner
     std::string next_place() const;  // where the next scan goes, if not to the end
     void tell_next() const;          // of a scan that will not add a new page there
     std::string progress() const;
@@ -177,6 +177,7 @@ struct clv_kvn : status_teller {
 
     std::optional<kvn_job> job; // nothing: none is open
     clv_kvn_mode mode = KVN_MODE_NONE;
+    bool is_connecting = false; // to the scanner, which may need the user
     std::string scanner_id, host;
     std::vector<std::pair<std::string, clv_kvn_mode>> scanner_stack; // to come back to
     scan_set saved;                                                  // as the job's file has it

@@ -162,8 +162,8 @@ int clv_kvn::scan(const scan_order &order)
     if (quick_scan_top && !order.is_of_last_scan)
         return send_to_quick_scan(), 1;
     const auto store = clv_img_mng_get_store(img_mng);
-    if (!job || mode != KVN_MODE_SCAN || !store)
-        return refuse(why_no_scan()), 1;
+    if (const char *const why = why_no_scan())
+        return refuse(why), 1;
     if (store->is_away())
         return refuse(disk_trouble(job->capture).c_str()), 1;
     if (order.fills_place_holders && !img_search(*store, SEARCH_PLACE_HOLDER, 0))
@@ -248,8 +248,10 @@ std::string clv_kvn::place_of(const scan_order &order, const img_place &where) c
 
 const char *clv_kvn::why_no_scan() const
 {
-    return job ? lang_get_string("kvn", "There is no scanner to scan with.")
-               : lang_get_string("prune_sel_job", "Please load a job");
+    return !job || !clv_img_mng_get_store(img_mng) ? lang_get_string("prune_sel_job", "Please load a job")
+           : is_connecting         ? lang_get_string("kvn", "The scanner is not connected yet.")
+           : mode != KVN_MODE_SCAN ? lang_get_string("kvn", "There is no scanner to scan with.")
+                                   : nullptr;
 }
 
 std::string clv_kvn::next_place() const

@@ -85,8 +85,12 @@ void clv_kvn::set_up_scanner(bool connect)
         tell(lang_get_string("scan_status", "Connect"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
         hear_scanner(false); // it serves one at a time
         const std::string mac = scanner.mac;
+        const bool was_connecting = std::exchange(is_connecting, true);
         par = kvn_connect_get_drx_par(status, scanner, silent_because);
-        if (is_gone(self) || !job)
+        if (is_gone(self))
+            return;
+        is_connecting = was_connecting;
+        if (!job)
             return;
         if (par && scanner.mac != mac) {
             // While it connected, others may have changed the rest.
@@ -96,6 +100,7 @@ void clv_kvn::set_up_scanner(bool connect)
                 kvn_scanner_cfg_write_file(now, directory.c_str());
         }
     }
+    const clv_kvn_mode wanted = std::exchange(mode, par ? KVN_MODE_SCAN : KVN_MODE_VIEWER);
     if (par) {
         drx_scan_set_host(*engine, scanner.host.c_str());
         drx_scan_set_proxy(*engine, scanner.proxy.c_str());
@@ -113,10 +118,9 @@ void clv_kvn::set_up_scanner(bool connect)
             "kvn", "The scanner %s does not answer. Is it switched on? The job is open for looking and "
                    "correcting. To scan, choose \"Job\", \"Open the last job\".");
         tell_info((clv_strdup_printf(text, host.c_str()) + "\n\n" + silent_because).c_str());
-    } else if (mode == KVN_MODE_SCAN) {
+    } else if (wanted == KVN_MODE_SCAN) {
         tell_info(lang_get_string("common", "Can't get scanner settings. viewer modus"));
     }
-    mode = par ? KVN_MODE_SCAN : KVN_MODE_VIEWER;
     script_module_set_drx_par(par, SLOT_MAIN);
     show_scan_tool_scanner();
     kvn_script_signal_send("signal-script-settings-init");
