@@ -13,8 +13,8 @@
 #include "platform/stop.h"
 #include "scanner/drx_encode.h"
 #include "script/script_module.h"
-#include "script/script_signal.h"
 #include "script/script_signal_send.h"
+#include "script/signal_call.h"
 #include "windows/embedded_dialog.h"
 
 namespace

@@ -3,6 +3,7 @@
 #include "config/kvn_env.h"
 #include "img-window/clv_img_view.h"
 #include "img-window/embedded_img_mng.h"
+#include "script/signal_command.h"
 #include "view/clv_view.h"
 
 #include <gdk/gdkkeysyms.h>

@@ -13,6 +13,7 @@
 #include "imgmng/img_package.h"
 #include "platform/gui_call.h"
 #include "platform/process.h"
+#include "script/signal_call.h"
 
 #include <filesystem>
 

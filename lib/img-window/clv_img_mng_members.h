@@ -13,12 +13,13 @@
 #include "parameters/drx_par.h"
 #include "platform/calling_script.h"
 #include "platform/worker.h"
-#include "script/signal_command.h"
 
 #include <map>
 #include <optional>
 #include <set>
 #include <vector>
+
+struct signal_command;
 
 // The inside of the image manager, for its own files:
 //
@@ -151,7 +152,9 @@ struct clv_img_mng : status_teller {
     void await_next_step();
     std::function<void()> give_up_producer();
     int end(bool commit);
-    std::vector<signal_command> commands(), page_mask_commands(), put_commands();
+    std::vector<signal_command> commands(); // all of these
+    std::vector<signal_command> job_commands(), move_commands(), show_commands(), mark_commands(),
+        change_commands(), place_commands(), put_commands(), page_mask_commands();
 
     GtkWidget *const self;
     GtkWidget *main_box, *side_bar, *page_area, *hotkey_bar;

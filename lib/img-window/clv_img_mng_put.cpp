@@ -7,6 +7,7 @@
 #include "platform/stop.h"
 #include "script/clv_status_signal.h"
 #include "script/elements.h"
+#include "script/signal_command.h"
 #include "script/signal_program.h"
 
 // Pages that scripts, other programs and the scanner of a layout put here, a signal for each step.

@@ -23,6 +23,8 @@
 #include "script/script_module.h"
 #include "script/script_record.h"
 #include "script/script_state.h"
+#include "script/signal_command.h"
+#include "script/signal_widgets.h"
 #include "settings/clv_settings.h"
 #include "users/modes.h"
 #include "view/clv_user_format.h"

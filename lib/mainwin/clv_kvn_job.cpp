@@ -20,6 +20,7 @@
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/script_module.h"
 #include "script/script_state.h"
+#include "script/signal_command.h"
 #include "script/signal_program.h"
 #include "settings/clv_settings.h"
 

@@ -14,6 +14,7 @@
 #include "jobs/clv_job_name.h"
 #include "jobs/job_make.h"
 #include "jobs/job_template_dialog.h"
+#include "script/signal_command.h"
 
 namespace
 {

@@ -11,12 +11,14 @@
 #include "mainwin/clv_kvn.h"
 #include "scan/scan_request.h"
 #include "script/kvn_script.h"
-#include "script/signal_command.h"
 
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
+
+struct script_signal_call;
+struct signal_command;
 
 // The inside of the main window, for its own files:
 //

@@ -9,6 +9,7 @@
 #include "quickscan/clv_quick_scan.h"
 #include "quickscan/pad_record.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
 #include "settings/clv_settings.h"
 
 // Quick scan beside the open job, which takes the pages that the user wants to have there.

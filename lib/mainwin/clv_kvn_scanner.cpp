@@ -17,6 +17,7 @@
 #include "scanner/clv_events.h"
 #include "scanner/drx_command.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
 #include "settings/clv_device_finder.h"
 #include "settings/clv_scanner_edit.h"
 #include "settings/clv_settings.h"

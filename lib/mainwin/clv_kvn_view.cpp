@@ -11,6 +11,7 @@
 #include "platform/gui_call.h"
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
+#include "script/signal_call.h"
 
 namespace
 {

@@ -3,8 +3,8 @@
 #include "foundation/log.h"
 #include "parameters/drx_par_entry.h"
 #include "scanner/drx_req.h"
-#include "script/script_signal.h"
 #include "script/signal_properties.h"
+#include "script/signal_widgets.h"
 #include "settings/clv_drx_connect.h"
 #include "settings/scanner_model.h"
 

@@ -10,6 +10,7 @@
 #include "platform/replace_file.h"
 #include "script/hotkey_cmd_list.h"
 #include "script/signal_command.h"
+#include "script/signal_widgets.h"
 
 #include <algorithm>
 #include <array>

@@ -2,6 +2,7 @@
 
 #include "config/activity.h"
 #include "dialog/wait_for.h"
+#include "script/script_signal.h"
 
 #include <cstring>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 
 #include <optional>
 #include <string>

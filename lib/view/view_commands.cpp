@@ -1,5 +1,6 @@
 #include "view/view_commands.h"
 
+#include "script/signal_command.h"
 #include "view/clv_view.h"
 
 namespace

@@ -25,6 +25,7 @@
 #include "platform/replace_file.h"
 #include "scanner/drx_encode.h"
 #include "script/script_module.h"
+#include "script/script_signal.h"
 #include "script/signal_command.h"
 #include "settings/clv_device_finder.h"
 #include "settings/scanner_info.h"

@@ -18,6 +18,7 @@
 #include "script/script_module.h"
 #include "script/script_record.h"
 #include "script/script_state.h"
+#include "script/signal_widgets.h"
 #include "view/clv_view.h"
 
 #include <thread>

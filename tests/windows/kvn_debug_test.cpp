@@ -5,7 +5,7 @@
 #include "parameters/drx_par.h"
 #include "scanner_sim.h"
 #include "script/script_module.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
