@@ -183,6 +183,7 @@ void clv_kvn::destroy()
 
 void clv_kvn::tell_ready() const
 {
+    tell_next();
     std::string text = lang_get_string("scan_status", "Ready");
     if (mode == KVN_MODE_VIEWER)
         text = lang_get_string("scan_status", "Ready, viewer mode");

@@ -174,6 +174,8 @@ void clv_kvn::close_job()
         kvn_remote_ctrl_stop(); // the scanner's panel has this job's keys
     mode = KVN_MODE_NONE;
     saved = tool = {};
+    kept_paper.clear();
+    paper.hold(nullptr);
     image_delay = batch_delay = batch_start_delay = 0;
     broke_off_at = 0;
     script_module_set_job_capture_path(nullptr);

@@ -11,6 +11,7 @@
 #include "mainwin/clv_kvn.h"
 #include "scan/scan_request.h"
 #include "script/kvn_script.h"
+#include "settings/par_binding.h"
 
 #include <memory>
 #include <optional>
@@ -121,7 +122,8 @@ struct clv_kvn : status_teller {
     std::string place_of(const scan_order &order, const img_place &where) const;
     const char *why_no_scan() const; // null: there is a job to scan into, and a scanner
     std::string next_place() const;  // where the next scan goes, if not to the end
-    void tell_next() const;          // of a scan that will not add a new page there
+    std::string paper_of_last_job() const;
+    void tell_next() const; // of a scan that will not do the usual thing
     std::string progress() const;
     void scan_begins();
     void scan_ended(const scan_to_job_result &result);
@@ -183,7 +185,9 @@ struct clv_kvn : status_teller {
     std::string scanner_id, host;
     std::vector<std::pair<std::string, clv_kvn_mode>> scanner_stack; // to come back to
     scan_set saved;                                                  // as the job's file has it
-    scan_set tool;                                       // the scan tool's texts, while it is closed
+    std::string kept_paper;                     // the size that this job has of the last one; empty: its own
+    par_binding paper{[this] { tell_next(); }}; // while it is kept
+    scan_set tool;                              // the scan tool's texts, while it is closed
     GtkWidget *tool_top = nullptr, *scan_tool = nullptr; // null: it is closed
 
     std::unique_ptr<drx_scan_engine> engine;

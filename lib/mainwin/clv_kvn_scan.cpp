@@ -22,6 +22,7 @@
 #include "settings/clv_settings.h"
 #include "settings/saved_settings.h"
 #include "settings/settings_browser.h"
+#include "settings/settings_lang.h"
 #include "users/modes.h"
 #include "windows/kvn_debug.h"
 
@@ -276,9 +277,24 @@ std::string clv_kvn::next_place() const
     return clv_strdup_printf(text, position);
 }
 
+// After a register in A3, letters would be scanned in A3.
+std::string clv_kvn::paper_of_last_job() const
+{
+    const drx_par_entry *const size = paper.par() && !clv_img_mng_images_avail(img_mng)
+                                          ? drx_par_get_entry(*paper.par(), "docsize")
+                                          : nullptr;
+    return size && size->value == kept_paper
+               ? clv_strdup_printf(
+                     lang_get_string_fmt("scan_status", "The paper size is that of the last job: %s"),
+                     settings_lang_get_short("docsize", kept_paper.c_str()).text.c_str())
+               : "";
+}
+
 void clv_kvn::tell_next() const
 {
     std::string next = next_place();
+    if (next.empty())
+        next = paper_of_last_job();
     if (is_rescan) // who has forgotten it would miss the sheets that follow
         next =
             lang_get_string("scan_status", "The next scan brings the last one again, with these settings") +

@@ -29,6 +29,7 @@ namespace
 {
 
 constexpr int REMOTE_PORT = 8117;
+constexpr char PAPER[] = "KvnProperties.PaperSizeLast"; // which the last job without settings has begun with
 constexpr unsigned OF_THE_PAGES = ACTIVE_PAGES | ACTIVE_PUTTING | ACTIVE_LOADING; // which need no scanner
 
 void merge(drx_par &par, const std::string &settings, const char *who, bool is_fixed)
@@ -261,14 +262,26 @@ int clv_kvn::do_internal(const std::string &command, const script_signal_call &c
 
 void clv_kvn::load_settings(drx_par &par)
 {
+    const drx_par_entry *const size = drx_par_get_entry(par, "docsize");
+    const std::string found = size ? size->value : "";
+    bool has_settings = false;
     drx_par_entry_clr_fixed_all(par, DRX_PAR_FIX_2); // by the job before
     for (const scan_set &set : scan_sets_read(job->files, scanner_id)) {
+        has_settings = has_settings || !set.settings.empty();
         drx_par_entry_clr_fixed_all(par, DRX_PAR_FIX_2); // or for another scanner
         merge(par, set.settings, "the job", false);
         merge(par, set.fixed, "the job", true);
         tool = {.tool_front = set.tool_front, .tool_back = set.tool_back, .tool_duplex = set.tool_duplex};
     }
     drx_par_do_update(par, DRX_PAR_CHECK_ALL);
+    if (has_settings)
+        return;
+    // Else it goes on with those of the last job. Once is enough to say so.
+    if (found != kvn_env_cfg_get_str(PAPER, found.c_str())) {
+        kept_paper = found;
+        paper.hold(par.shared_from_this());
+    }
+    kvn_env_cfg_set_str(PAPER, found.c_str());
 }
 
 scan_set clv_kvn::current_set() const

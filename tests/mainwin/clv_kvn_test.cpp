@@ -416,6 +416,23 @@ TEST_F(main_window, goes_back_to_the_default_settings_in_whatever_order_they_are
     EXPECT_EQ(drx_par_get_entry(*settings, "fileformat")->value, "png");
 }
 
+TEST_F(main_window, says_that_a_new_job_has_the_paper_size_of_the_last_one)
+{
+    const std::string kept = "Ready  ·  The paper size is that of the last job: A3 landscape";
+    EXPECT_EQ(says(), "Ready");
+    send("signal-script-settings-set", "docsize:a3l");
+    EXPECT_EQ(clv_kvn_open_job(kvn, make("default", "New").pointer, KVN_MODE_SCAN), 0);
+    EXPECT_TRUE(wait_until([&] { return says() == kept; })) << says();
+    send("signal-script-settings-set", "docsize:a4p");
+    EXPECT_EQ(says(), "Ready");
+    send("signal-script-settings-set", "docsize:a3l");
+    EXPECT_EQ(says(), kept);
+    scan("signal-kvn-single-scan");
+    EXPECT_TRUE(wait_until([&] { return says() == "Ready"; })) << says();
+    EXPECT_EQ(clv_kvn_open_job(kvn, make("default", "Newer").pointer, KVN_MODE_SCAN), 0);
+    EXPECT_TRUE(wait_until([&] { return says() == "Ready"; })) << says() << ": it is known by now";
+}
+
 TEST_F(main_window, locks_settings_only_in_the_job_where_the_user_did)
 {
     const std::string other = make("default", "Other").pointer;
