@@ -56,7 +56,7 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     if (is_gone(self) || !job)
         return 1;
     show_mode();
-    turn_to_scan();
+    view.turn_to_scan(top);
     tell_ready();
     clv_img_mng_remind(img_mng);
     kvn_script_signal_send("signal-workspace-load");
