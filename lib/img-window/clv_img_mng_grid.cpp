@@ -19,6 +19,7 @@
 #include "script-widgets/scr_binding.h"
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
+#include "script/signal_command.h"
 #include "view/clv_view.h"
 
 namespace

@@ -16,6 +16,7 @@
 #include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
 #include "scanner/drx_encode.h"
+#include "script/signal_call.h"
 #include "view/clv_view.h"
 #include "windows/clv_list_path.h"
 

@@ -7,6 +7,7 @@
 #include "job/job_store.h"
 #include "jobs/clv_job.h"
 #include "jobs/clv_job_browser.h"
+#include "script/signal_command.h"
 #include "windows/finalize_window.h"
 
 // What the commands differ in: what is asked of finalize, the page of the job window when the job's paths

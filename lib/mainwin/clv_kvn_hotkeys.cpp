@@ -6,6 +6,7 @@
 #include "hotkeys/clv_hotkey_box.h"
 #include "hotkeys/clv_hotkey_dialog.h"
 #include "hotkeys/clv_signal_hotkey.h"
+#include "script/signal_command.h"
 
 // The hotkeys of the open job, and the user's own side bars and menus.
 

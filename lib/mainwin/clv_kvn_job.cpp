@@ -20,6 +20,7 @@
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/script_module.h"
 #include "script/script_state.h"
+#include "script/signal_command.h"
 #include "script/signal_program.h"
 #include "settings/clv_settings.h"
 
@@ -55,7 +56,7 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     if (is_gone(self) || !job)
         return 1;
     show_mode();
-    turn_to_scan();
+    view.turn_to_scan(top);
     tell_ready();
     clv_img_mng_remind(img_mng);
     kvn_script_signal_send("signal-workspace-load");
@@ -173,6 +174,8 @@ void clv_kvn::close_job()
         kvn_remote_ctrl_stop(); // the scanner's panel has this job's keys
     mode = KVN_MODE_NONE;
     saved = tool = {};
+    kept_paper.clear();
+    paper.hold(nullptr);
     image_delay = batch_delay = batch_start_delay = 0;
     broke_off_at = 0;
     script_module_set_job_capture_path(nullptr);

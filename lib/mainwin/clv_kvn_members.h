@@ -2,26 +2,27 @@
 
 #include "config/activity.h"
 #include "config/awaited.h"
-#include "config/global_prop.h"
 #include "dialog/clv_status.h"
 #include "hotkeys/hotkey_table.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/scan_to_job.h"
 #include "job/scan_sets.h"
 #include "mainwin/clv_kvn.h"
+#include "mainwin/user_view.h"
 #include "scan/scan_request.h"
-#include "script/kvn_script.h"
-#include "script/signal_command.h"
+#include "settings/par_binding.h"
 
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
+struct script_signal_call;
+struct signal_command;
+
 // The inside of the main window, for its own files:
 //
 //     clv_kvn.cpp           the widget, its title and its end
-//     clv_kvn_view.cpp      the user's view: side bar, menu, tool bar
 //     clv_kvn_job.cpp       a job is opened and closed
 //     clv_kvn_jobs.cpp      jobs are made, chosen, changed and deleted
 //     clv_kvn_finalize.cpp  the open job is handed over to finalize
@@ -54,7 +55,6 @@ struct finalize_order; // clv_kvn_finalize.cpp
 
 struct clv_kvn : status_teller {
     explicit clv_kvn(GtkWidget *its_self);
-    ~clv_kvn();
     void destroy();
 
     // ---- the window ----
@@ -63,9 +63,6 @@ struct clv_kvn : status_teller {
     void set_title();
     bool exit(unsigned own = 0); // the kinds of activity that ask for it
     void load_user_view();
-    void load_view_settings(const std::string &file);
-    void load_side_bar(const std::string &file);
-    void turn_to_scan() const;
     void tell_ready() const;
     void say(const char *icon, const char *text) const; // in a box above the window
     int run_dialog(GtkWidget *dialog) const;            // above the window, which waits; then it is gone
@@ -117,9 +114,10 @@ struct clv_kvn : status_teller {
     int scan(const scan_order &order);
     scan_request request_of(const scan_order &order, const img_place &where);
     std::string place_of(const scan_order &order, const img_place &where) const;
-    const char *why_no_scan() const; // of a window that has nothing to scan into, or with
+    const char *why_no_scan() const; // null: there is a job to scan into, and a scanner
     std::string next_place() const;  // where the next scan goes, if not to the end
-    void tell_next() const;          // of a scan that will not add a new page there
+    std::string paper_of_last_job() const;
+    void tell_next() const; // of a scan that will not do the usual thing
     std::string progress() const;
     void scan_begins();
     void scan_ended(const scan_to_job_result &result);
@@ -163,24 +161,22 @@ struct clv_kvn : status_teller {
 
     GtkWidget *const self;
     GtkWindow *top = nullptr; // null: none, or gone
-    GtkWidget *side_box, *menu_row, *toolbar_row, *control_bars, *settings, *img_mng, *hotkey_row, *finalized;
-    GtkWidget *side_bar = nullptr, *menu = nullptr, *toolbar = nullptr;
-    kvn_script_ptr side_script; // of a side bar in a window of its own
-    GtkAccelGroup *const keys = gtk_accel_group_new();
+    GtkWidget *control_bars, *settings, *img_mng, *hotkey_row, *finalized;
+    user_view view;
     std::unique_ptr<hotkey_table> hotkeys;                         // with a window
     GtkWidget *hotkey_buttons = nullptr, *hotkey_dialog = nullptr; // null: not open
     GtkWidget *quick_scan_top = nullptr;                           // the same
     bool hotkey_runs = false;
-    const uint32_t hidden = global_prop.disable_mask; // in each view: an option of the program
-    uint32_t hidden_by_view = 0;                      // of the last one that could be read
-    bool side_bar_inside = true;
 
     std::optional<kvn_job> job; // nothing: none is open
     clv_kvn_mode mode = KVN_MODE_NONE;
+    bool is_connecting = false; // to the scanner, which may need the user
     std::string scanner_id, host;
     std::vector<std::pair<std::string, clv_kvn_mode>> scanner_stack; // to come back to
     scan_set saved;                                                  // as the job's file has it
-    scan_set tool;                                       // the scan tool's texts, while it is closed
+    std::string kept_paper;                     // the size that this job has of the last one; empty: its own
+    par_binding paper{[this] { tell_next(); }}; // while it is kept
+    scan_set tool;                              // the scan tool's texts, while it is closed
     GtkWidget *tool_top = nullptr, *scan_tool = nullptr; // null: it is closed
 
     std::unique_ptr<drx_scan_engine> engine;

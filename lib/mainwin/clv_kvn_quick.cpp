@@ -9,6 +9,7 @@
 #include "quickscan/clv_quick_scan.h"
 #include "quickscan/pad_record.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
 #include "settings/clv_settings.h"
 
 // Quick scan beside the open job, which takes the pages that the user wants to have there.
@@ -39,8 +40,8 @@ scanned_page files_of(const pad_list_entry &page)
 
 int clv_kvn::open_quick_scan()
 {
-    if (!job || mode != KVN_MODE_SCAN)
-        return tell_info(why_no_scan()), 1;
+    if (const char *const why = why_no_scan())
+        return tell_info(why), 1;
     if (quick_scan_top)
         return gtk_window_present(GTK_WINDOW(quick_scan_top)), 0;
     quick_scan_top = clv_quick_scan_top_new(false);

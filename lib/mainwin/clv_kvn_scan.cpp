@@ -16,10 +16,13 @@
 #include "scan-tool/clv_scan_tool.h"
 #include "scan/scan_message.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
 #include "script/signal_properties.h"
+#include "script/signal_widgets.h"
 #include "settings/clv_settings.h"
 #include "settings/saved_settings.h"
 #include "settings/settings_browser.h"
+#include "settings/settings_lang.h"
 #include "users/modes.h"
 #include "windows/kvn_debug.h"
 
@@ -162,8 +165,8 @@ int clv_kvn::scan(const scan_order &order)
     if (quick_scan_top && !order.is_of_last_scan)
         return send_to_quick_scan(), 1;
     const auto store = clv_img_mng_get_store(img_mng);
-    if (!job || mode != KVN_MODE_SCAN || !store)
-        return refuse(why_no_scan()), 1;
+    if (const char *const why = why_no_scan())
+        return refuse(why), 1;
     if (store->is_away())
         return refuse(disk_trouble(job->capture).c_str()), 1;
     if (order.fills_place_holders && !img_search(*store, SEARCH_PLACE_HOLDER, 0))
@@ -248,8 +251,10 @@ std::string clv_kvn::place_of(const scan_order &order, const img_place &where) c
 
 const char *clv_kvn::why_no_scan() const
 {
-    return job ? lang_get_string("kvn", "There is no scanner to scan with.")
-               : lang_get_string("prune_sel_job", "Please load a job");
+    return !job || !clv_img_mng_get_store(img_mng) ? lang_get_string("prune_sel_job", "Please load a job")
+           : is_connecting         ? lang_get_string("kvn", "The scanner is not connected yet.")
+           : mode != KVN_MODE_SCAN ? lang_get_string("kvn", "There is no scanner to scan with.")
+                                   : nullptr;
 }
 
 std::string clv_kvn::next_place() const
@@ -272,9 +277,24 @@ std::string clv_kvn::next_place() const
     return clv_strdup_printf(text, position);
 }
 
+// After a register in A3, letters would be scanned in A3.
+std::string clv_kvn::paper_of_last_job() const
+{
+    const drx_par_entry *const size = paper.par() && !clv_img_mng_images_avail(img_mng)
+                                          ? drx_par_get_entry(*paper.par(), "docsize")
+                                          : nullptr;
+    return size && size->value == kept_paper
+               ? clv_strdup_printf(
+                     lang_get_string_fmt("scan_status", "The paper size is that of the last job: %s"),
+                     settings_lang_get_short("docsize", kept_paper.c_str()).text.c_str())
+               : "";
+}
+
 void clv_kvn::tell_next() const
 {
     std::string next = next_place();
+    if (next.empty())
+        next = paper_of_last_job();
     if (is_rescan) // who has forgotten it would miss the sheets that follow
         next =
             lang_get_string("scan_status", "The next scan brings the last one again, with these settings") +
@@ -422,6 +442,8 @@ int clv_kvn::keep_settings(const script_signal_call &call, bool saves)
     }
     const auto kept = asks ? settings_misc_load_settings_browse(self, capture.c_str(), SETTINGS_OF_MAIN)
                            : settings_misc_load_settings(capture.c_str(), name.c_str(), SETTINGS_OF_MAIN);
+    if (!kept && !asks)
+        return signal_fails("no settings are kept under that name");
     return kept ? clv_settings_merge_par_str(settings, kept->c_str(), "restore-settings") : 1;
 }
 
@@ -430,10 +452,13 @@ std::vector<signal_command> clv_kvn::scan_commands()
     using call = const script_signal_call &;
     const auto prepare = [this](std::vector<std::string> scan_request::*list) {
         return [this, list](call now) {
-            if (activities() & ACTIVE_SCAN || !now.message)
-                return now.message ? DRX_SCAN_RUNNING : DRX_SCAN_BAD_ARGUMENT;
+            if (!now.message)
+                return signal_fails("its message has settings: dpi:300+duplex:on"),
+                       int{DRX_SCAN_BAD_ARGUMENT};
+            if (activities() & ACTIVE_SCAN)
+                return signal_fails("a scan runs: settings are for the next one"), int{DRX_SCAN_RUNNING};
             (prepared.*list).emplace_back(now.message);
-            return DRX_SCAN_OK;
+            return int{DRX_SCAN_OK};
         };
     };
     describe_signals();

@@ -8,8 +8,8 @@
 
 int clv_kvn::open_scan_tool()
 {
-    if (!job || mode != KVN_MODE_SCAN)
-        return tell_info(why_no_scan()), 1;
+    if (const char *const why = why_no_scan())
+        return tell_info(why), 1;
     if (!tool_top) {
         tool_top = clv_scan_tool_top_new();
         gtk_widget_set_name(tool_top, "ClvKvnTop.ClvScanTool");

@@ -6,6 +6,7 @@
 #include "foundation/lang.h"
 #include "masks/clv_mask_browser.h"
 #include "scanner/drx_encode.h"
+#include "script/signal_command.h"
 
 #include <algorithm>
 

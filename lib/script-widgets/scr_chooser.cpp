@@ -12,6 +12,7 @@
 #include "script/script_record.h"
 #include "script/signal_command.h"
 #include "script/signal_properties.h"
+#include "script/signal_widgets.h"
 #include "settings/par_binding.h"
 #include "users/modes.h"
 #include "view/clv_user_format.h"

@@ -10,6 +10,7 @@
 #include "script/script_module.h"
 #include "script/script_record.h"
 #include "script/signal_command.h"
+#include "script/signal_widgets.h"
 #include "settings/clv_parbox_top.h"
 #include "settings/clv_setbox.h"
 #include "settings/open_par_box.h"

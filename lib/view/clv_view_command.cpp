@@ -5,6 +5,7 @@
 #include "masks/clv_mask_browser.h"
 #include "masks/mask_file.h"
 #include "script/script_module.h"
+#include "script/signal_call.h"
 #include "view/clv_rot_dialog.h"
 #include "view/clv_view_members.h"
 

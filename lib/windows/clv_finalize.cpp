@@ -19,6 +19,7 @@
 #include "script/clv_script.h"
 #include "script/clv_status_signal.h"
 #include "script/signal_command.h"
+#include "script/signal_widgets.h"
 #include "windows/clv_finalize_prop.h"
 #include "windows/clv_list_path.h"
 

@@ -7,7 +7,7 @@
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
 #include "scanner_sim.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 #include "user.h"
 
 #include <gtest/gtest.h>

@@ -6,6 +6,7 @@
 #include "config/global_prop.h"
 #include "imgmng/img_import.h"
 #include "scanner/kvn_scanner_cfg.h"
+#include "script/script_signal.h"
 
 #include <set>
 #include <thread>

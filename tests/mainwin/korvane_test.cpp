@@ -275,3 +275,27 @@ TEST_F(korvane, comes_to_the_front_when_it_is_started_again)
     EXPECT_EQ(send("signal-exit"), 0);
     EXPECT_EQ(end(), 0);
 }
+
+// Each step of theirs is a command of its own.
+TEST_F(korvane, waits_for_a_slow_script_that_adds_pages_and_not_for_a_dead_one)
+{
+    start_with_a_job();
+    std::ofstream(folder / "page.pgm") << "P5 2 2 255 aaaa";
+    const auto run = [this](const std::string &script) {
+        return process_run({"sh", "-c",
+                            "remote='" + bin_path("kvn-remote") +
+                                " send-to-kvn'\n"
+                                "step() { $remote \"signal-img-mng-$1\"; }\n"
+                                "put() { step 'put-data typ=3&format=2&action=2&file=" +
+                                (folder / "page.pgm") + "'; }\n" + script})
+            .ok();
+    };
+    // For longer than a dead one is waited for.
+    EXPECT_TRUE(run("timeout 9 $remote signal-img-mng-begin && said=$(step new-image) && sleep 4 && "
+                    "! step begin && put | cat && step commit"));
+    EXPECT_EQ(pages(), 1);
+    EXPECT_FALSE(run("step begin && step new-image && put && kill -9 $$"));
+    EXPECT_TRUE(says("Status >A script has ended"));
+    EXPECT_EQ(send("signal-kvn-single-scan"), 0);
+    EXPECT_EQ(pages(), 2);
+}

@@ -8,6 +8,7 @@
 #include "quickscan/pad_session.h"
 #include "quickscan/quick_scan_program.h"
 #include "script-widgets/scr_binding.h"
+#include "script/signal_call.h"
 #include "start/kvn_start.h"
 #include "view/clv_view.h"
 

@@ -5,8 +5,10 @@
 #include "remote/kvn_remote_ctrl.h"
 #include "script-widgets/scr_button.h"
 #include "script/script_module.h"
+#include "script/script_signal.h"
 #include "script/signal_program.h"
 #include "script/signal_properties.h"
+#include "script/signal_widgets.h"
 #include "temp_folder.h"
 #include "users/modes.h"
 

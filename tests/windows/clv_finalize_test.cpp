@@ -9,7 +9,7 @@
 #include "platform/data_path.h"
 #include "platform/power.h"
 #include "script/clv_script.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 #include "windows/finalize_window.h"
 
 using testing::HasSubstr;
