@@ -3,11 +3,13 @@
 #include "config/activity.h"
 #include "config/awaited.h"
 #include "dialog/clv_status.h"
-#include "hotkeys/hotkey_table.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/scan_to_job.h"
 #include "job/scan_sets.h"
 #include "mainwin/clv_kvn.h"
+#include "mainwin/job_hotkeys.h"
+#include "mainwin/job_quick_scan.h"
+#include "mainwin/job_scan_tool.h"
 #include "mainwin/user_view.h"
 #include "scan/scan_request.h"
 #include "settings/par_binding.h"
@@ -28,7 +30,6 @@ struct signal_command;
 //     clv_kvn_finalize.cpp  the open job is handed over to finalize
 //     clv_kvn_scanner.cpp   the scanner and its settings
 //     clv_kvn_scan.cpp      scans
-//     clv_kvn_tool.cpp      the scan tool
 //     clv_kvn_hotkeys.cpp   the job's keys
 //     clv_kvn_quick.cpp     quick scan
 //     clv_kvn_commands.cpp  everything else that the menu has
@@ -74,8 +75,7 @@ struct clv_kvn : status_teller {
     // user knows why.
     bool leave();
     bool may_leave(); // asks the same, and leaves it open
-    void lose_quick_scan() const;
-    void end_job(); // the same at once, when nobody can be asked any more: what runs is stopped
+    void end_job();   // the same at once, when nobody can be asked any more: what runs is stopped
     void close_job();
     void write_statistics(const kvn_job &closed) const;
     void show_mode();
@@ -131,25 +131,17 @@ struct clv_kvn : status_teller {
 
     // ---- the scan tool ----
     int open_scan_tool();
-    void close_scan_tool();
     void show_scan_tool_scanner();
-    scan_set tool_set() const; // its texts alone
-    void set_tool(const scan_set &set);
 
     // ---- hotkeys ----
     void load_hotkeys();            // of the open job
-    void show_hotkeys();            // as buttons
     bool may_leave_hotkeys() const; // asks when some of the job's are not saved
     int edit_hotkeys(const char *message);
 
     // ---- quick scan ----
     int open_quick_scan();
-    void send_to_quick_scan() const;
-    void close_quick_scan(); // with the job
-    void keep_quick_scan();  // closes it too, and saves its pages
-    void quick_scan_closed();
-    bool may_leave_quick_scan() const; // asks when it has pages that are nowhere else
-    int take_quick_scan();             // its pages go into the job
+    void quick_scan_closed(); // by its user
+    int take_quick_scan();    // its pages go into the job
 
     // ---- everything else ----
     int log_in(const script_signal_call &call, bool for_one_action);
@@ -163,9 +155,9 @@ struct clv_kvn : status_teller {
     GtkWindow *top = nullptr; // null: none, or gone
     GtkWidget *control_bars, *settings, *img_mng, *hotkey_row, *finalized;
     user_view view;
-    std::unique_ptr<hotkey_table> hotkeys;                         // with a window
-    GtkWidget *hotkey_buttons = nullptr, *hotkey_dialog = nullptr; // null: not open
-    GtkWidget *quick_scan_top = nullptr;                           // the same
+    std::unique_ptr<job_hotkeys> hotkeys; // with a window
+    job_scan_tool scan_tool;
+    job_quick_scan quick_scan;
     bool hotkey_runs = false;
 
     std::optional<kvn_job> job; // nothing: none is open
@@ -176,8 +168,6 @@ struct clv_kvn : status_teller {
     scan_set saved;                                                  // as the job's file has it
     std::string kept_paper;                     // the size that this job has of the last one; empty: its own
     par_binding paper{[this] { tell_next(); }}; // while it is kept
-    scan_set tool;                              // the scan tool's texts, while it is closed
-    GtkWidget *tool_top = nullptr, *scan_tool = nullptr; // null: it is closed
 
     std::unique_ptr<drx_scan_engine> engine;
     awaited<int> pause = 0;

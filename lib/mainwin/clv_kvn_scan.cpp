@@ -148,22 +148,25 @@ scan_request clv_kvn::request_of(const scan_order &order, const img_place &where
     };
     if (const std::string next = clv_img_mng_get_next_user_name(img_mng, where); !next.empty())
         request.info.emplace_back("user_name", next);
-    if (order.with_tool && scan_tool)
-        clv_scan_tool_add_regions(scan_tool, request);
+    if (order.with_tool && scan_tool.tool())
+        clv_scan_tool_add_regions(scan_tool.tool(), request);
     return request;
 }
 
 int clv_kvn::scan(const scan_order &order)
 {
     const auto refuse = [&](const char *text) { // where the user has asked
-        order.is_of_last_scan ? clv_scan_tool_tell(scan_tool, text) : tell_info(text);
+        order.is_of_last_scan ? clv_scan_tool_tell(scan_tool.tool(), text) : tell_info(text);
     };
     if (activities() & ACTIVE_SCAN) { // no pop-up: a pedal is soon pressed twice
         refused_at = g_get_monotonic_time();
         return tell(refusal(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO), 1;
     }
-    if (quick_scan_top && !order.is_of_last_scan)
-        return send_to_quick_scan(), 1;
+    if (quick_scan.top() && !order.is_of_last_scan) { // who scans here would wonder why nothing comes
+        quick_scan.present(
+            lang_get_string("kvn", "Quick scan has the scanner. Close it to scan into the job."));
+        return 1;
+    }
     const auto store = clv_img_mng_get_store(img_mng);
     if (const char *const why = why_no_scan())
         return refuse(why), 1;
@@ -173,8 +176,8 @@ int clv_kvn::scan(const scan_order &order)
         return refuse(order.is_batch ? lang_get_string("img_mng", "No more placeholder present")
                                      : lang_get_string("img_mng", "No placeholder present")),
                1;
-    if (order.with_tool && scan_tool)
-        if (const std::string why = clv_scan_tool_get_refusal(scan_tool); !why.empty())
+    if (order.with_tool && scan_tool.tool())
+        if (const std::string why = clv_scan_tool_get_refusal(scan_tool.tool()); !why.empty())
             return refuse(why.c_str()), 1;
 
     clv_img_mng_expect_page(img_mng);
@@ -217,8 +220,8 @@ int clv_kvn::scan(const scan_order &order)
                                  .max_pages = names ? names->max_images() : 0,
                                  .ended = [this](const scan_to_job_result &result) {
                                      gui_call([&, this] { // after this the window may be gone
-                                         if (scan_tool)
-                                             clv_scan_tool_set_taken(scan_tool, result.pages,
+                                         if (scan_tool.tool())
+                                             clv_scan_tool_set_taken(scan_tool.tool(), result.pages,
                                                                      file_list_used(*scanned_into->list));
                                          scan_ended(result);
                                      });
@@ -370,7 +373,7 @@ void clv_kvn::scan_ended(const scan_to_job_result &result)
 void clv_kvn::show_activity()
 {
     const unsigned now = activities();
-    gtk_widget_set_sensitive(settings, !quick_scan_top && !(now & ACTIVE_ANY_SCAN));
+    gtk_widget_set_sensitive(settings, !quick_scan.top() && !(now & ACTIVE_ANY_SCAN));
     clv_ctrl_set_scan_active(control_bars, now & ACTIVE_SCAN);
 }
 
@@ -400,6 +403,28 @@ void clv_kvn::tell_end(GtkWidget *where, scan_to_job_end end) const
         clv_status_put(where, broken_off(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
     else
         clv_status_put(where, refusal_of_page().c_str(), CLV_STATUS_TELL_ERROR);
+}
+
+// ---- the scan tool ----
+
+int clv_kvn::open_scan_tool()
+{
+    if (const char *const why = why_no_scan())
+        return tell_info(why), 1;
+    scan_tool.open([this](GtkWidget *tool) {
+        clv_scan_tool_set_hotkey_file(tool, gen_path({job->files, "tool-hotkeys"}));
+        clv_scan_tool_set_save_func(tool, [this] { return scan({.is_of_last_scan = true}); });
+        show_scan_tool_scanner();
+        use_settings_files(clv_scan_tool_get_settings(tool));
+    });
+    return 0;
+}
+
+void clv_kvn::show_scan_tool_scanner()
+{
+    const drx_host &scanner = drx_get_host(*engine->drx);
+    if (scan_tool.tool())
+        clv_scan_tool_set_host(scan_tool.tool(), scanner.address.c_str(), scanner.proxy.c_str());
 }
 
 // ---- what steers scans ----
