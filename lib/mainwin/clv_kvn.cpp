@@ -285,9 +285,9 @@ std::vector<signal_command> clv_kvn::window_commands()
          }},
         {"signal-set-variable", BESIDE_ANYTHING,
          [this](call now) {
-             now.read({msg_request::integer("batch_delay", batch_delay, batch_delay),
-                       msg_request::integer("batch_start_delay", batch_start_delay, batch_start_delay),
-                       msg_request::integer("image_delay", image_delay, image_delay),
+             now.read({msg_request::integer("batch_delay", delays.batch, delays.batch),
+                       msg_request::integer("batch_start_delay", delays.batch_start, delays.batch_start),
+                       msg_request::integer("image_delay", delays.image, delays.image),
                        msg_request::integer("finalize_flags", finalize_flags, finalize_flags)});
          }},
         {"signal-workspace-load", BESIDE_ANYTHING, [this] { set_title(); }},

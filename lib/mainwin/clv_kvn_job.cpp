@@ -101,9 +101,9 @@ bool clv_kvn::read_job(const std::string &file)
         const auto number = [&properties](const char *id) {
             return kvn_cfg_id_get_int(properties->root, id, 0);
         };
-        next.image_delay = number("JobProperties.ImageDelayTime");
-        next.batch_delay = number("JobProperties.BatchDelayTime");
-        next.batch_start_delay = number("JobProperties.BatchStartDelayTime");
+        next.delays.image = number("JobProperties.ImageDelayTime");
+        next.delays.batch = number("JobProperties.BatchDelayTime");
+        next.delays.batch_start = number("JobProperties.BatchStartDelayTime");
         next.opens_scan_tool = number("JobProperties.ScantoolOpenMode") == 1;
     }
     job = next;
@@ -170,7 +170,7 @@ void clv_kvn::close_job()
     scan_tool.keep({});
     kept_paper.clear();
     paper.hold(nullptr);
-    image_delay = batch_delay = batch_start_delay = 0;
+    delays = {};
     broke_off_at = 0;
     script_module_set_job_capture_path(nullptr);
     kvn_script_signal_send({.name = "signal-kvn-job-changed", .sender = self});

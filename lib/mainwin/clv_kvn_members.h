@@ -10,6 +10,7 @@
 #include "mainwin/job_hotkeys.h"
 #include "mainwin/job_quick_scan.h"
 #include "mainwin/job_scan_tool.h"
+#include "mainwin/scan_texts.h"
 #include "mainwin/user_view.h"
 #include "scan/scan_request.h"
 #include "settings/par_binding.h"
@@ -33,11 +34,17 @@ struct signal_command;
 //     clv_kvn_hotkeys.cpp   the job's keys
 //     clv_kvn_quick.cpp     quick scan
 //     clv_kvn_commands.cpp  everything else that the menu has
+//
+// Its parts know nothing of it: user_view, job_hotkeys, job_scan_tool, job_quick_scan and scan_progress.
+
+struct scan_delays { // in seconds
+    int image = 0, batch = 0, batch_start = 0;
+};
 
 struct kvn_job {
     std::string file, id, name, capture;
-    std::string files;                                           // where its own files lie
-    int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // seconds
+    std::string files; // where its own files lie
+    scan_delays delays;
     bool opens_scan_tool = false;
 };
 
@@ -113,12 +120,9 @@ struct clv_kvn : status_teller {
     void follow_engine();
     int scan(const scan_order &order);
     scan_request request_of(const scan_order &order, const img_place &where);
-    std::string place_of(const scan_order &order, const img_place &where) const;
     const char *why_no_scan() const; // null: there is a job to scan into, and a scanner
-    std::string next_place() const;  // where the next scan goes, if not to the end
     std::string paper_of_last_job() const;
     void tell_next() const; // of a scan that will not do the usual thing
-    std::string progress() const;
     void scan_begins();
     void scan_ended(const scan_to_job_result &result);
     void show_activity(); // the settings of the scan that runs stay as they are
@@ -171,18 +175,14 @@ struct clv_kvn : status_teller {
 
     std::unique_ptr<drx_scan_engine> engine;
     awaited<int> pause = 0;
-    bool is_stopped = false; // the user has ended the scan that runs
-    scan_request prepared;   // by scripts, for the next scan: its lists of settings
-    // Of the scan that runs, for the status line. The engine's thread has them as long as it does.
-    int sheet = 0, sheets = 0;
-    std::string place;                       // where its pages go; empty: to the end
+    bool is_stopped = false;                 // the user has ended the scan that runs
+    scan_request prepared;                   // by scripts, for the next scan: its lists of settings
+    scan_progress progress;                  // for the status line
     std::shared_ptr<img_store> scanned_into; // while a scan runs
-    std::atomic<gint64> refused_at = 0;      // when another scan was asked for meanwhile
-    gint64 broke_off_at = 0;   // when a scan has ended without its last sheet; 0: none is missing
-    bool was_in_haste = false; // nobody can have read that before the next one was asked for
+    gint64 broke_off_at = 0; // when a scan has ended without its last sheet; 0: none is missing
     bool is_rescan = false;
-    int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // of the next scan, in place of the job's
-    int finalize_flags = 0;                                      // of the next one
+    scan_delays delays;     // of the next one, in place of the job's
+    int finalize_flags = 0; // of the next one
 };
 
 inline clv_kvn &kvn_of(GtkWidget *widget) { return members<clv_kvn>(widget); }
