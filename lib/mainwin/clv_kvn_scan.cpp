@@ -413,6 +413,8 @@ int clv_kvn::keep_settings(const script_signal_call &call, bool saves)
     }
     const auto kept = asks ? settings_misc_load_settings_browse(self, capture.c_str(), SETTINGS_OF_MAIN)
                            : settings_misc_load_settings(capture.c_str(), name.c_str(), SETTINGS_OF_MAIN);
+    if (!kept && !asks)
+        return signal_fails("no settings are kept under that name");
     return kept ? clv_settings_merge_par_str(settings, kept->c_str(), "restore-settings") : 1;
 }
 
@@ -421,10 +423,13 @@ std::vector<signal_command> clv_kvn::scan_commands()
     using call = const script_signal_call &;
     const auto prepare = [this](std::vector<std::string> scan_request::*list) {
         return [this, list](call now) {
-            if (activities() & ACTIVE_SCAN || !now.message)
-                return now.message ? DRX_SCAN_RUNNING : DRX_SCAN_BAD_ARGUMENT;
+            if (!now.message)
+                return signal_fails("its message has settings: dpi:300+duplex:on"),
+                       int{DRX_SCAN_BAD_ARGUMENT};
+            if (activities() & ACTIVE_SCAN)
+                return signal_fails("a scan runs: settings are for the next one"), int{DRX_SCAN_RUNNING};
             (prepared.*list).emplace_back(now.message);
-            return DRX_SCAN_OK;
+            return int{DRX_SCAN_OK};
         };
     };
     describe_signals();
