@@ -175,11 +175,15 @@ void app_running_set_raise(std::function<void()> raise, const char *name)
     raise_window[name] = std::move(raise);
 }
 
-int app_command_sender() { return now_running.depth == g_main_depth() ? now_running.from.process : 0; }
+std::optional<int> app_command_sender()
+{
+    const bool is_its = now_running.from.go_on && now_running.depth == g_main_depth();
+    return is_its ? std::optional(now_running.from.process) : std::nullopt;
+}
 
 std::function<void(const std::string &error)> app_command_end()
 {
-    if (!now_running.from.go_on || now_running.depth != g_main_depth())
+    if (!app_command_sender())
         return [](const std::string &) {};
     return [its = now_running](const std::string &error) {
         its.from.go_on(error.empty() ? answer_done(its.before) : answer(COMMAND_FAILED, {error}));

@@ -61,8 +61,8 @@ int execute(const script_signal_call &call)
 {
     std::string name, location = "builtin";
     call.read({msg_request::str("name", name), msg_request::str("location", location)});
-    if (name.size() <= strlen("lua") || location.size() <= 2) // nothing is named
-        return 1;
+    if (name.size() <= strlen("lua") || location.size() <= 2)
+        return signal_fails("its message names a script: name=import.lua&location=user");
     const script_folders all = folders();
     const std::string folder = clv_str_same(location, "builtin") ? all.built_in
                                : clv_str_same(location, "user")  ? all.user

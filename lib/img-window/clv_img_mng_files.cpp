@@ -14,6 +14,7 @@
 #include "platform/gui_call.h"
 #include "platform/process.h"
 #include "script/signal_call.h"
+#include "script/signal_command.h"
 
 #include <filesystem>
 
@@ -232,7 +233,7 @@ int clv_img_mng::print()
 {
     static bool asks = false; // for the printer, in a window of GTK's own
     if (asks)
-        return 1;
+        return signal_fails("the window for printing is open already");
     const img_shown page = current();
     if (page.image.path.empty())
         return clv_status_msg(self, icon_get("dlg_error"),

@@ -16,7 +16,9 @@ int clv_img_mng::begin()
 {
     constexpr unsigned OTHERS = ACTIVE_WORK | ACTIVE_LOADING;
     img_place wanted = place();
-    if (!store || activity() & OTHERS)
+    if (!store)
+        return signal_fails("no job is open");
+    if (activity() & OTHERS)
         return 1;
     if (!ask_place(wanted))
         return SIGNAL_GIVEN_UP;
@@ -50,7 +52,7 @@ std::function<void()> clv_img_mng::give_up_producer()
 
 void clv_img_mng::await_next_step()
 {
-    producing_script = std::make_unique<script_watch>(app_command_sender(), give_up_producer());
+    producing_script = std::make_unique<script_watch>(app_command_sender().value_or(0), give_up_producer());
 }
 
 int clv_img_mng::end(bool commit)
@@ -67,6 +69,8 @@ namespace
 
 using call = const script_signal_call &;
 
+int not_begun() { return signal_fails("signal-img-mng-begin comes first, or its pages were taken back"); }
+
 int new_image(clv_img_mng &self, call now)
 {
     int format = IMG_TYPE_JPEG, scanned = 0, imported = 0;
@@ -76,7 +80,7 @@ int new_image(clv_img_mng &self, call now)
     const uint32_t flags =
         ZONES_UNREAD | (scanned ? SCANNED_IMAGE_PRESENT : 0u) | (imported ? IMPORTED_IMAGE_PRESENT : 0u);
     if (!self.producer)
-        return 1;
+        return not_begun();
     self.await_next_step();
     return self.producer->new_image(format, flags, std::exchange(self.puts_before, false));
 }
@@ -95,7 +99,7 @@ int put_data(clv_img_mng &self, call now)
     if (put.file.empty())
         return self.tell_info(lang_get_string("img_mng", "Internal ERROR: No src file")), 1;
     if (!self.producer)
-        return 1;
+        return not_begun();
     self.await_next_step();
     const bool is_known = put.action >= ACTION_MOVE && put.action <= ACTION_IN_PLACE; // others are our own
     if (is_known && self.producer->put_data(put) == 0)
@@ -209,7 +213,7 @@ std::vector<signal_command> clv_img_mng::put_commands()
         {"signal-img-mng-begin", [this] { return begin(); }},
         {"signal-img-mng-new-image", BESIDE_ANYTHING, [this](call now) { return new_image(*this, now); }},
         {"signal-img-mng-put-data", BESIDE_ANYTHING, [this](call now) { return put_data(*this, now); }},
-        {"signal-img-mng-commit", BESIDE_ANYTHING, [this] { return end(true); }},
+        {"signal-img-mng-commit", BESIDE_ANYTHING, [this] { return producer ? end(true) : not_begun(); }},
         {"signal-img-mng-abort", BESIDE_ANYTHING, [this] { return end(false); }},
         {"signal-img-mng-image-start", BESIDE_ANYTHING,
          [] { LogPrint(LOG_TIME, "signal-img-mng-image-start\n"); }},

@@ -311,7 +311,7 @@ std::vector<signal_command> clv_img_mng::move_commands()
                                *call.result = std::to_string(found_at);
                            if (!found_at && row.none)
                                tell_info(row.none);
-                           return !found_at;
+                           return found_at ? 0 : row.none ? 1 : signal_fails("there is no further page");
                        }});
     return all;
 }

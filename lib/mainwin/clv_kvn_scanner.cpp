@@ -87,8 +87,12 @@ void clv_kvn::set_up_scanner(bool connect)
         tell(lang_get_string("scan_status", "Connect"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
         hear_scanner(false); // it serves one at a time
         const std::string mac = scanner.mac;
+        const bool was_connecting = std::exchange(is_connecting, true);
         par = kvn_connect_get_drx_par(status, scanner, silent_because);
-        if (is_gone(self) || !job)
+        if (is_gone(self))
+            return;
+        is_connecting = was_connecting;
+        if (!job)
             return;
         if (par && scanner.mac != mac) {
             // While it connected, others may have changed the rest.
@@ -98,11 +102,12 @@ void clv_kvn::set_up_scanner(bool connect)
                 kvn_scanner_cfg_write_file(now, directory.c_str());
         }
     }
+    const clv_kvn_mode wanted = std::exchange(mode, par ? KVN_MODE_SCAN : KVN_MODE_VIEWER);
     if (par) {
         drx_scan_set_host(*engine, scanner.host.c_str());
         drx_scan_set_proxy(*engine, scanner.proxy.c_str());
         if (global_prop.edip_user_script && hotkeys)
-            wait_for([file = hotkeys->file(), path = gen_path({job->capture, "tmp", "kvn.edip-scr"}),
+            wait_for([file = hotkeys->keys(), path = gen_path({job->capture, "tmp", "kvn.edip-scr"}),
                       scanner](const std::stop_token &) {
                 hotkey_gen_send_edip_user_script(file, path.c_str(), REMOTE_PORT, scanner.host.c_str(),
                                                  scanner.proxy.c_str());
@@ -115,10 +120,9 @@ void clv_kvn::set_up_scanner(bool connect)
             "kvn", "The scanner %s does not answer. Is it switched on? The job is open for looking and "
                    "correcting. To scan, choose \"Job\", \"Open the last job\".");
         tell_info((clv_strdup_printf(text, host.c_str()) + "\n\n" + silent_because).c_str());
-    } else if (mode == KVN_MODE_SCAN) {
+    } else if (wanted == KVN_MODE_SCAN) {
         tell_info(lang_get_string("common", "Can't get scanner settings. viewer modus"));
     }
-    mode = par ? KVN_MODE_SCAN : KVN_MODE_VIEWER;
     script_module_set_drx_par(par, SLOT_MAIN);
     show_scan_tool_scanner();
     kvn_script_signal_send("signal-script-settings-init");
@@ -267,7 +271,8 @@ void clv_kvn::load_settings(drx_par &par)
         drx_par_entry_clr_fixed_all(par, DRX_PAR_FIX_2); // or for another scanner
         merge(par, set.settings, "the job", false);
         merge(par, set.fixed, "the job", true);
-        tool = {.tool_front = set.tool_front, .tool_back = set.tool_back, .tool_duplex = set.tool_duplex};
+        scan_tool.keep(
+            {.tool_front = set.tool_front, .tool_back = set.tool_back, .tool_duplex = set.tool_duplex});
     }
     drx_par_do_update(par, DRX_PAR_CHECK_ALL);
     if (has_settings)
@@ -282,7 +287,7 @@ void clv_kvn::load_settings(drx_par &par)
 
 scan_set clv_kvn::current_set() const
 {
-    scan_set set = tool_set();
+    scan_set set = scan_tool.regions();
     set.settings = clv_settings_get_par_str_ext(settings, ~0u);
     set.fixed = clv_settings_get_par_str_fixed(settings, 2);
     return set;
@@ -315,7 +320,7 @@ void clv_kvn::use_settings_files(GtkWidget *bar)
             return;
         merge(*par, set->settings, "a file", false);
         merge(*par, set->fixed, "a file", true);
-        set_tool(*set);
+        scan_tool.set_regions(*set);
     });
 }
 

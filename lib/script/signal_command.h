@@ -75,6 +75,10 @@ private:
 // still there.
 std::string signal_wait_for_turn(unsigned beside);
 
+// For a command that its sender has sent wrongly, such as without its message: the reason for who writes
+// scripts, in the log and with `kvn-remote`. No window bothers the user with it. Gives 1.
+int signal_fails(const char *why);
+
 struct signal_scope {
     const void *owner = nullptr; // the layout script whose own sends are meant
     const char *group = nullptr;

@@ -378,6 +378,31 @@ TEST_F(main_window, tells_what_the_scanner_answers_to_its_reset_and_to_its_end)
     EXPECT_THAT(told, testing::HasSubstr("connection failed"));
 }
 
+TEST_F(main_window, scans_with_no_scanner_that_is_still_asked_about)
+{
+    kvn_connect_clear_cache();
+    EXPECT_THAT(scanner.get("/cgi/drxopen").body, testing::HasSubstr("OK")); // somebody else works with it
+    std::vector<std::string> told;
+    const auto scan = [&told](GtkWidget *message) {
+        for (const char *const each :
+             {"signal-kvn-single-scan", "signal-kvn-quickscan", "signal-kvn-scantool"}) {
+            const user_messages_kept kept;
+            EXPECT_EQ(send(each), 1);
+            told.insert(told.end(), kept.texts.begin(), kept.texts.end());
+        }
+        press(message, GDK_KEY_Escape);
+    };
+    std::optional<user> is_told;
+    const user is_asked([&](GtkWidget *question) {
+        is_told.emplace(scan); // that there is none
+        scan(question);
+    });
+    send("signal-script-scanner-changed", "connect=yes");
+    std::vector<std::string> expected(3, "The scanner is not connected yet.");
+    expected.resize(6, "There is no scanner to scan with.");
+    EXPECT_EQ(told, expected);
+}
+
 // Other colors bring along the format that was last used with them, but not here.
 TEST_F(main_window, goes_back_to_the_default_settings_in_whatever_order_they_are)
 {
