@@ -234,7 +234,7 @@ int run::perform_all()
         }
         if (int error = finish_pages())
             return error;
-        const bool ends = next.command.ends() && next.command.word != LEX_END;
+        const bool ends = next.command.word == CMD_EOF || next.command.word == CMD_STOP;
         if (int error = next.row || ends ? perform_next(next) : pass_over(next.command); error || ends)
             return error;
     }
