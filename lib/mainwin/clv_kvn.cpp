@@ -143,7 +143,7 @@ void clv_kvn::set_window(GtkWindow *window)
         view.turn_to_toolbar(top);
     });
     embedded_init(GTK_WIDGET(top));
-    hotkeys = std::make_unique<hotkey_table>(GTK_WIDGET(top));
+    hotkeys = std::make_unique<job_hotkeys>(GTK_WIDGET(top), hotkey_row);
     hotkey_db_init(GTK_WIDGET(top));
     hotkey_set_title_func([this](bool on) {
         hotkey_runs = on;
@@ -169,8 +169,6 @@ void clv_kvn::destroy()
     hotkey_set_title_func(nullptr);
     end_job();
     engine = nullptr;
-    if (hotkey_dialog)
-        gtk_widget_destroy(hotkey_dialog);
     hotkeys = nullptr;
     if (top)
         g_object_remove_weak_pointer(G_OBJECT(top), reinterpret_cast<gpointer *>(&top));
@@ -243,7 +241,7 @@ bool clv_kvn::exit(unsigned own)
     global_prop.exit_requested = true;
     app_end_for_certain();
     unsaved_keep_all();
-    keep_quick_scan();
+    quick_scan.close_and_save();
     end_job();
     app_stop_set();
     misc_destroy();
@@ -287,9 +285,9 @@ std::vector<signal_command> clv_kvn::window_commands()
          }},
         {"signal-set-variable", BESIDE_ANYTHING,
          [this](call now) {
-             now.read({msg_request::integer("batch_delay", batch_delay, batch_delay),
-                       msg_request::integer("batch_start_delay", batch_start_delay, batch_start_delay),
-                       msg_request::integer("image_delay", image_delay, image_delay),
+             now.read({msg_request::integer("batch_delay", delays.batch, delays.batch),
+                       msg_request::integer("batch_start_delay", delays.batch_start, delays.batch_start),
+                       msg_request::integer("image_delay", delays.image, delays.image),
                        msg_request::integer("finalize_flags", finalize_flags, finalize_flags)});
          }},
         {"signal-workspace-load", BESIDE_ANYTHING, [this] { set_title(); }},

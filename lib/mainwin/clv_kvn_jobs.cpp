@@ -149,7 +149,7 @@ int clv_kvn::create_job(const std::string &template_id, bool direct)
     if (clv_job_create_job_quick(self, template_id, direct, made) != 0 ||
         is_gone(self)) // what was open stays open
         return 1;
-    lose_quick_scan(); // nobody is asked twice
+    quick_scan.lose_pages(); // nobody is asked twice
     return open_job(made.pointer, KVN_MODE_SCAN);
 }
 

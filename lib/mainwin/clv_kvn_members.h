@@ -3,11 +3,14 @@
 #include "config/activity.h"
 #include "config/awaited.h"
 #include "dialog/clv_status.h"
-#include "hotkeys/hotkey_table.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/scan_to_job.h"
 #include "job/scan_sets.h"
 #include "mainwin/clv_kvn.h"
+#include "mainwin/job_hotkeys.h"
+#include "mainwin/job_quick_scan.h"
+#include "mainwin/job_scan_tool.h"
+#include "mainwin/scan_texts.h"
 #include "mainwin/user_view.h"
 #include "scan/scan_request.h"
 #include "settings/par_binding.h"
@@ -28,15 +31,20 @@ struct signal_command;
 //     clv_kvn_finalize.cpp  the open job is handed over to finalize
 //     clv_kvn_scanner.cpp   the scanner and its settings
 //     clv_kvn_scan.cpp      scans
-//     clv_kvn_tool.cpp      the scan tool
 //     clv_kvn_hotkeys.cpp   the job's keys
 //     clv_kvn_quick.cpp     quick scan
 //     clv_kvn_commands.cpp  everything else that the menu has
+//
+// Its parts know nothing of it: user_view, job_hotkeys, job_scan_tool, job_quick_scan and scan_progress.
+
+struct scan_delays { // in seconds
+    int image = 0, batch = 0, batch_start = 0;
+};
 
 struct kvn_job {
     std::string file, id, name, capture;
-    std::string files;                                           // where its own files lie
-    int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // seconds
+    std::string files; // where its own files lie
+    scan_delays delays;
     bool opens_scan_tool = false;
 };
 
@@ -74,8 +82,7 @@ struct clv_kvn : status_teller {
     // user knows why.
     bool leave();
     bool may_leave(); // asks the same, and leaves it open
-    void lose_quick_scan() const;
-    void end_job(); // the same at once, when nobody can be asked any more: what runs is stopped
+    void end_job();   // the same at once, when nobody can be asked any more: what runs is stopped
     void close_job();
     void write_statistics(const kvn_job &closed) const;
     void show_mode();
@@ -113,12 +120,9 @@ struct clv_kvn : status_teller {
     void follow_engine();
     int scan(const scan_order &order);
     scan_request request_of(const scan_order &order, const img_place &where);
-    std::string place_of(const scan_order &order, const img_place &where) const;
     const char *why_no_scan() const; // null: there is a job to scan into, and a scanner
-    std::string next_place() const;  // where the next scan goes, if not to the end
     std::string paper_of_last_job() const;
     void tell_next() const; // of a scan that will not do the usual thing
-    std::string progress() const;
     void scan_begins();
     void scan_ended(const scan_to_job_result &result);
     void show_activity(); // the settings of the scan that runs stay as they are
@@ -131,25 +135,17 @@ struct clv_kvn : status_teller {
 
     // ---- the scan tool ----
     int open_scan_tool();
-    void close_scan_tool();
     void show_scan_tool_scanner();
-    scan_set tool_set() const; // its texts alone
-    void set_tool(const scan_set &set);
 
     // ---- hotkeys ----
     void load_hotkeys();            // of the open job
-    void show_hotkeys();            // as buttons
     bool may_leave_hotkeys() const; // asks when some of the job's are not saved
     int edit_hotkeys(const char *message);
 
     // ---- quick scan ----
     int open_quick_scan();
-    void send_to_quick_scan() const;
-    void close_quick_scan(); // with the job
-    void keep_quick_scan();  // closes it too, and saves its pages
-    void quick_scan_closed();
-    bool may_leave_quick_scan() const; // asks when it has pages that are nowhere else
-    int take_quick_scan();             // its pages go into the job
+    void quick_scan_closed(); // by its user
+    int take_quick_scan();    // its pages go into the job
 
     // ---- everything else ----
     int log_in(const script_signal_call &call, bool for_one_action);
@@ -163,9 +159,9 @@ struct clv_kvn : status_teller {
     GtkWindow *top = nullptr; // null: none, or gone
     GtkWidget *control_bars, *settings, *img_mng, *hotkey_row, *finalized;
     user_view view;
-    std::unique_ptr<hotkey_table> hotkeys;                         // with a window
-    GtkWidget *hotkey_buttons = nullptr, *hotkey_dialog = nullptr; // null: not open
-    GtkWidget *quick_scan_top = nullptr;                           // the same
+    std::unique_ptr<job_hotkeys> hotkeys; // with a window
+    job_scan_tool scan_tool;
+    job_quick_scan quick_scan;
     bool hotkey_runs = false;
 
     std::optional<kvn_job> job; // nothing: none is open
@@ -176,23 +172,17 @@ struct clv_kvn : status_teller {
     scan_set saved;                                                  // as the job's file has it
     std::string kept_paper;                     // the size that this job has of the last one; empty: its own
     par_binding paper{[this] { tell_next(); }}; // while it is kept
-    scan_set tool;                              // the scan tool's texts, while it is closed
-    GtkWidget *tool_top = nullptr, *scan_tool = nullptr; // null: it is closed
 
     std::unique_ptr<drx_scan_engine> engine;
     awaited<int> pause = 0;
-    bool is_stopped = false; // the user has ended the scan that runs
-    scan_request prepared;   // by scripts, for the next scan: its lists of settings
-    // Of the scan that runs, for the status line. The engine's thread has them as long as it does.
-    int sheet = 0, sheets = 0;
-    std::string place;                       // where its pages go; empty: to the end
+    bool is_stopped = false;                 // the user has ended the scan that runs
+    scan_request prepared;                   // by scripts, for the next scan: its lists of settings
+    scan_progress progress;                  // for the status line
     std::shared_ptr<img_store> scanned_into; // while a scan runs
-    std::atomic<gint64> refused_at = 0;      // when another scan was asked for meanwhile
-    gint64 broke_off_at = 0;   // when a scan has ended without its last sheet; 0: none is missing
-    bool was_in_haste = false; // nobody can have read that before the next one was asked for
+    gint64 broke_off_at = 0; // when a scan has ended without its last sheet; 0: none is missing
     bool is_rescan = false;
-    int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // of the next scan, in place of the job's
-    int finalize_flags = 0;                                      // of the next one
+    scan_delays delays;     // of the next one, in place of the job's
+    int finalize_flags = 0; // of the next one
 };
 
 inline clv_kvn &kvn_of(GtkWidget *widget) { return members<clv_kvn>(widget); }

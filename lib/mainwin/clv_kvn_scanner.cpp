@@ -107,7 +107,7 @@ void clv_kvn::set_up_scanner(bool connect)
         drx_scan_set_host(*engine, scanner.host.c_str());
         drx_scan_set_proxy(*engine, scanner.proxy.c_str());
         if (global_prop.edip_user_script && hotkeys)
-            wait_for([file = hotkeys->file(), path = gen_path({job->capture, "tmp", "kvn.edip-scr"}),
+            wait_for([file = hotkeys->keys(), path = gen_path({job->capture, "tmp", "kvn.edip-scr"}),
                       scanner](const std::stop_token &) {
                 hotkey_gen_send_edip_user_script(file, path.c_str(), REMOTE_PORT, scanner.host.c_str(),
                                                  scanner.proxy.c_str());
@@ -273,7 +273,8 @@ void clv_kvn::load_settings(drx_par &par)
         drx_par_entry_clr_fixed_all(par, DRX_PAR_FIX_2); // or for another scanner
         merge(par, set.settings, "the job", false);
         merge(par, set.fixed, "the job", true);
-        tool = {.tool_front = set.tool_front, .tool_back = set.tool_back, .tool_duplex = set.tool_duplex};
+        scan_tool.keep(
+            {.tool_front = set.tool_front, .tool_back = set.tool_back, .tool_duplex = set.tool_duplex});
     }
     drx_par_do_update(par, DRX_PAR_CHECK_ALL);
     if (has_settings)
@@ -288,7 +289,7 @@ void clv_kvn::load_settings(drx_par &par)
 
 scan_set clv_kvn::current_set() const
 {
-    scan_set set = tool_set();
+    scan_set set = scan_tool.regions();
     set.settings = clv_settings_get_par_str_ext(settings, ~0u);
     set.fixed = clv_settings_get_par_str_fixed(settings, 2);
     return set;
@@ -321,7 +322,7 @@ void clv_kvn::use_settings_files(GtkWidget *bar)
             return;
         merge(*par, set->settings, "a file", false);
         merge(*par, set->fixed, "a file", true);
-        set_tool(*set);
+        scan_tool.set_regions(*set);
     });
 }
 
