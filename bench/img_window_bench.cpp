@@ -2,7 +2,7 @@
 #include "dialog/kvn_gtk.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/img_transaction.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 #include "temp_folder.h"
 
 #include <benchmark/benchmark.h>

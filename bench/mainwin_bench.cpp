@@ -5,7 +5,7 @@
 #include "mainwin/clv_kvn.h"
 #include "mainwin/scanner_cache.h"
 #include "scanner_sim.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 
 #include <benchmark/benchmark.h>
 

@@ -3,6 +3,7 @@
 #include "config/activity.h"
 #include "dialog/kvn_gtk.h"
 #include "platform/process.h"
+#include "script/signal_call.h"
 #include "view/clv_view.h"
 
 #include <benchmark/benchmark.h>

@@ -2,6 +2,7 @@
 #include "foundation/log.h"
 #include "script/script_signal.h"
 #include "script/signal_properties.h"
+#include "script/signal_widgets.h"
 #include "temp_folder.h"
 
 #include <benchmark/benchmark.h>

@@ -13,8 +13,10 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <glib.h>
 #include <map>
 #include <thread>
+#include <utility>
 
 namespace
 {
@@ -39,8 +41,15 @@ std::string answer(int result, const std::vector<std::string> &told = {})
     return text;
 }
 
+// The command that is being carried out.
+struct running_command {
+    one_instance::sender from = {};
+    activity_scan_count before = {};
+    int depth = 0; // of the main loops: what a person does in one below is his
+} now_running;
+
 // It was done. Who scans a page wants to know whether that comes.
-std::string answer_done(const activity_scan_count &before)
+std::string answer_done(const activity_scan_count &before = now_running.before)
 {
     const activity_scan_count now = activity_scans();
     return now.begun == before.begun || !activity_is_single_scan()
@@ -68,19 +77,17 @@ std::string send(const std::string &signal, const char *message)
     LogPrint(LOG_TIME, "app_command: >%s< >%s<\n", signal.c_str(), message ? message : "");
     const bool is_heard = signal_hook_hears(signal.c_str());
     const user_messages_kept told; // nobody may be here who reads them
-    const activity_scan_count before = activity_scans();
     const int result = signal_hook_send(signal.c_str(), message, SIGNAL_FROM_OUTSIDE);
     return !is_heard     ? answer(COMMAND_NOT_HEARD)
-           : result == 0 ? answer_done(before)
+           : result == 0 ? answer_done()
                          : answer(COMMAND_FAILED, told.texts);
 }
 
 std::string press(const std::string &button, const char *message)
 {
     const user_messages_kept told;
-    const activity_scan_count before = activity_scans();
     switch (signal_hook_script_remote(button.c_str(), message)) {
-    case REMOTE_PRESSED: return answer_done(before);
+    case REMOTE_PRESSED: return answer_done();
     case REMOTE_FAILED: return answer(COMMAND_FAILED, told.texts);
     default: return answer(signal_hook_has_to_wait(nullptr) ? COME_AGAIN : int{COMMAND_NOT_HEARD});
     }
@@ -105,7 +112,7 @@ std::string command(const std::string &text)
     return answer(COMMAND_NOT_HEARD);
 }
 
-std::string receive(const std::string &name, const std::string &text)
+std::string receive(const std::string &name, const std::string &text, const one_instance::sender &from)
 {
     auto window = raise_window.find(name);
     if (window == raise_window.end())
@@ -114,8 +121,12 @@ std::string receive(const std::string &name, const std::string &text)
         LogPrint(LOG_TIME, "app_running: no window yet for >%s<\n", text.c_str());
         return answer(COMMAND_NO_WINDOW);
     }
-    if (text.starts_with(COMMAND))
-        return command(text.substr(COMMAND.size()));
+    if (text.starts_with(COMMAND)) {
+        const auto outer = std::exchange(now_running, {from, activity_scans(), g_main_depth()});
+        std::string done = command(text.substr(COMMAND.size()));
+        now_running = outer;
+        return done;
+    }
     if (text.starts_with(SCAN))
         return answer_scan(text.substr(SCAN.size()));
     if (text == RAISE && window->second)
@@ -162,6 +173,21 @@ void app_running_set_raise(std::function<void()> raise, const char *name)
 {
     app_end_on_signal(end_session);
     raise_window[name] = std::move(raise);
+}
+
+std::optional<int> app_command_sender()
+{
+    const bool is_its = now_running.from.go_on && now_running.depth == g_main_depth();
+    return is_its ? std::optional(now_running.from.process) : std::nullopt;
+}
+
+std::function<void(const std::string &error)> app_command_end()
+{
+    if (!app_command_sender())
+        return [](const std::string &) {};
+    return [its = now_running](const std::string &error) {
+        its.from.go_on(error.empty() ? answer_done(its.before) : answer(COMMAND_FAILED, {error}));
+    };
 }
 
 int app_command_send(const char *name, const std::string &text, std::string *why)

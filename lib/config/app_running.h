@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 
 // Every program with a window runs once for each user. The first one listens under its window name, such as
@@ -25,3 +26,11 @@ enum app_command_result {
     COMMAND_NO_PROGRAM = -1, // or it ended first
 };
 int app_command_send(const char *name, const std::string &text, std::string *why = nullptr);
+
+// ---- for who carries out such a command ----
+
+// The process that has sent it, and waits for it. Nothing: what runs now does not come from another program.
+std::optional<int> app_command_sender();
+// Its sender need not wait until the functions below have returned, where others may run a main loop. To be
+// asked for at the beginning; takes what has gone wrong, or nothing.
+std::function<void(const std::string &error)> app_command_end();

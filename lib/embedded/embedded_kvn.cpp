@@ -13,8 +13,9 @@
 #include "platform/stop.h"
 #include "scanner/drx_encode.h"
 #include "script/script_module.h"
-#include "script/script_signal.h"
 #include "script/script_signal_send.h"
+#include "script/signal_call.h"
+#include "script/signal_program.h"
 #include "windows/embedded_dialog.h"
 
 namespace
@@ -23,13 +24,12 @@ namespace
 int send_to_window(const char *signal, const char *message, const std::stop_token &stop)
 {
     int result = 1;
-    gui_call(
-        [&] {
-            if (embedded_dialog_window())
-                result = kvn_script_signal_send(
-                    {.name = signal, .message = message, .origin = SIGNAL_FROM_SCRIPT});
-        },
-        stop);
+    gui_call(of_this_program([&] {
+                 if (embedded_dialog_window())
+                     result = kvn_script_signal_send(
+                         {.name = signal, .message = message, .origin = SIGNAL_FROM_SCRIPT});
+             }),
+             stop);
     return result;
 }
 

@@ -1,6 +1,7 @@
 #include "embedded/embedded_scripts.h"
 
 #include "config/activity.h"
+#include "config/app_running.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
@@ -60,8 +61,8 @@ int execute(const script_signal_call &call)
 {
     std::string name, location = "builtin";
     call.read({msg_request::str("name", name), msg_request::str("location", location)});
-    if (name.size() <= strlen("lua") || location.size() <= 2) // nothing is named
-        return 1;
+    if (name.size() <= strlen("lua") || location.size() <= 2)
+        return signal_fails("its message names a script: name=import.lua&location=user");
     const script_folders all = folders();
     const std::string folder = clv_str_same(location, "builtin") ? all.built_in
                                : clv_str_same(location, "user")  ? all.user
@@ -178,8 +179,9 @@ int lua_kvn_exec_file(const char *path, const char *function)
     {
         modal_loop loop(nobody, nullptr);
         const auto runner = lua_kvn_thread_new(path, LUA_FILE);
-        const auto ended = [&loop, &why](const std::string &error) {
+        const auto ended = [&loop, &why, go_on = app_command_end()](const std::string &error) {
             why = error;
+            go_on(error); // another script may run in a loop below, and for long
             if (error.empty() && !(activities() & ACTIVE_LUA)) // else that stays in the line
                 put_status(lang_get_string("status", "Ready"), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
             loop.quit();

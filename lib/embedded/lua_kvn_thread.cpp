@@ -1,6 +1,7 @@
 #include "embedded/lua_kvn_thread.h"
 
 #include "config/activity.h"
+#include "config/app_running.h"
 #include "embedded/lua_functions.h"
 #include "embedded/lua_script.h"
 #include "foundation/app_stop.h"
@@ -156,11 +157,11 @@ lua_start lua_kvn_thread_exec(lua_kvn_thread &runner, const char *function,
     }
     const bool started =
         start_thread([its, active = std::make_shared<running>(ACTIVE_LUA), ended = std::move(ended),
-                      gone = runner.gone.get_token(),
+                      gone = runner.gone.get_token(), is_unattended = app_command_sender().has_value(),
                       name = function ? std::optional<std::string>(function) : std::nullopt]() mutable {
             std::string error = "unknown"; // where it has thrown
             {
-                const program_turn turn(std::make_shared<program_life>());
+                const program_turn turn(std::make_shared<program_life>(is_unattended));
                 run_work([&] { error = its->run(name); });
             }
             active = nullptr;

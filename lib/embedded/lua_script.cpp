@@ -1,7 +1,7 @@
 #include "embedded/lua_script.h"
 
 #include "scanner/drx_encode.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 
 #include <lualib.h>
 

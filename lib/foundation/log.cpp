@@ -183,7 +183,7 @@ void LogSpeed(log_speed type, const char *text)
     static constexpr const char *WORDS[] = {"SPEED_ENTRY",     "SPEED_EXIT", "SPEED_CYCLE_START",
                                             "SPEED_CYCLE_END", "SPEED_URL",  "SPEED_ERROR"};
     std::lock_guard lock(process.mutex);
-    if (!process.open)
+    if (!process.open || !debug_on)
         return;
     auto since = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() -
                                                                        process.start);

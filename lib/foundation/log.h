@@ -36,7 +36,8 @@ void LogPrintData(unsigned flags, const void *data, size_t size);
 
 enum log_speed { SPEED_ENTRY, SPEED_EXIT, SPEED_CYCLE_START, SPEED_CYCLE_END, SPEED_URL, SPEED_ERROR };
 
-// A timing line for the speed-log analyser: milliseconds since LogOpen and a text.
+// A timing line for the speed-log analyser: milliseconds since LogOpen and a text. Only with debug output on:
+// each page has some thirty of them.
 void LogSpeed(log_speed type, const char *text);
 
 std::string LogGetFile(); // empty: none

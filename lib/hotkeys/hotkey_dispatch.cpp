@@ -12,7 +12,6 @@
 #include "hotkeys/hotkey_keys.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "platform/gui_call.h"
-#include "script/script_signal.h"
 #include "script/script_state.h"
 #include "script/signal_command.h"
 #include "script/signal_hotkey_pause.h"

@@ -6,7 +6,7 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "platform/gui_call.h"
 #include "remote/kvn_remote_ctrl.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 
 #include <algorithm>
 #include <utility>

@@ -5,6 +5,8 @@
 #include "foundation/lang.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/virtual_rescan.h"
+#include "script/signal_command.h"
+#include "script/signal_widgets.h"
 #include "view/clv_view.h"
 #include "windows/clv_dlg_img_move.h"
 

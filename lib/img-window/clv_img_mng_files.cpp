@@ -13,6 +13,8 @@
 #include "imgmng/img_package.h"
 #include "platform/gui_call.h"
 #include "platform/process.h"
+#include "script/signal_call.h"
+#include "script/signal_command.h"
 
 #include <filesystem>
 
@@ -231,7 +233,7 @@ int clv_img_mng::print()
 {
     static bool asks = false; // for the printer, in a window of GTK's own
     if (asks)
-        return 1;
+        return signal_fails("the window for printing is open already");
     const img_shown page = current();
     if (page.image.path.empty())
         return clv_status_msg(self, icon_get("dlg_error"),

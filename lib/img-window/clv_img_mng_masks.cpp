@@ -4,6 +4,7 @@
 #include "foundation/lang.h"
 #include "masks/clv_mask_browser.h"
 #include "masks/mask_commands.h"
+#include "script/signal_command.h"
 #include "view/clv_view.h"
 
 // The tools of a page under a name, for later pages.

@@ -11,13 +11,15 @@
 #include "imgmng/img_shown.h"
 #include "imgmng/img_transaction.h"
 #include "parameters/drx_par.h"
+#include "platform/calling_script.h"
 #include "platform/worker.h"
-#include "script/signal_command.h"
 
 #include <map>
 #include <optional>
 #include <set>
 #include <vector>
+
+struct signal_command;
 
 // The inside of the image manager, for its own files:
 //
@@ -67,7 +69,7 @@ struct clv_img_mng : status_teller {
     void load_list();
     void check_files();
     void show_checking(bool on);
-    int remind() const; // of missing files and empty zones
+    void remind() const; // of missing files and empty zones
     void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
     void tell_place() const { g_signal_emit_by_name(self, "put-place-changed"); }
@@ -147,8 +149,12 @@ struct clv_img_mng : status_teller {
     void show_modes() const;
     void take_mask(int slot);
     int begin();
+    void await_next_step();
+    std::function<void()> give_up_producer();
     int end(bool commit);
-    std::vector<signal_command> commands(), page_mask_commands(), put_commands();
+    std::vector<signal_command> commands(); // all of these
+    std::vector<signal_command> job_commands(), move_commands(), show_commands(), mark_commands(),
+        change_commands(), place_commands(), put_commands(), page_mask_commands();
 
     GtkWidget *const self;
     GtkWidget *main_box, *side_bar, *page_area, *hotkey_bar;
@@ -185,11 +191,12 @@ struct clv_img_mng : status_teller {
     bool has_index = false; // the job asks for index values
     bool is_refreshing = false, is_setting = false;
     std::vector<int> mode_stack;
-    int found = 0;                             // where scripts are that go through all images
-    std::unique_ptr<img_transaction> producer; // of scripts that put pages by signals
-    bool puts_before = false;                  // its first page goes before the current one
-    int produced = 0;                          // how often one has begun
-    running producing;                         // as long as they do
+    int found = 0;                                  // where scripts are that go through all images
+    std::unique_ptr<img_transaction> producer;      // of scripts that put pages by signals
+    bool puts_before = false;                       // its first page goes before the current one
+    int produced = 0;                               // how often one has begun
+    running producing;                              // as long as they do
+    std::unique_ptr<script_watch> producing_script; // that of another program
     guint key_snooper = 0;
     guint store_timer = 0, follow_timer = 0, list_idle = 0;
     int listed = 0; // the position that tell_list has come to

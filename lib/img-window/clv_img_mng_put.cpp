@@ -1,11 +1,13 @@
 #include "img-window/clv_img_mng_members.h"
 
+#include "config/app_running.h"
 #include "dialog/wait_for.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "platform/stop.h"
 #include "script/clv_status_signal.h"
 #include "script/elements.h"
+#include "script/signal_command.h"
 #include "script/signal_program.h"
 
 // Pages that scripts, other programs and the scanner of a layout put here, a signal for each step.
@@ -14,7 +16,9 @@ int clv_img_mng::begin()
 {
     constexpr unsigned OTHERS = ACTIVE_WORK | ACTIVE_LOADING;
     img_place wanted = place();
-    if (!store || activity() & OTHERS)
+    if (!store)
+        return signal_fails("no job is open");
+    if (activity() & OTHERS)
         return 1;
     if (!ask_place(wanted))
         return SIGNAL_GIVEN_UP;
@@ -26,13 +30,29 @@ int clv_img_mng::begin()
     if (!producer)
         return 1;
     producing = running(ACTIVE_PUTTING, store->paths.capture);
-    const int number = ++produced;
-    if (const auto program = program_now()) // which may fail before its commit
-        program->at_end(unless_gone(self, [this, number] {
-            if (producer && produced == number)
-                end(false);
-        }));
+    ++produced;
+    if (const auto program = program_now())
+        program->at_end(give_up_producer());
+    await_next_step();
     return 0;
+}
+
+// A script may fail before its commit. Then all others would wait for a person.
+std::function<void()> clv_img_mng::give_up_producer()
+{
+    return unless_gone(self, [this, number = produced] {
+        if (!producer || produced != number)
+            return;
+        end(false);
+        tell(lang_get_string("img_mng",
+                             "A script has ended before its pages were complete: they were taken back"),
+             CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+    });
+}
+
+void clv_img_mng::await_next_step()
+{
+    producing_script = std::make_unique<script_watch>(app_command_sender().value_or(0), give_up_producer());
 }
 
 int clv_img_mng::end(bool commit)
@@ -40,6 +60,7 @@ int clv_img_mng::end(bool commit)
     const std::unique_ptr<img_transaction> done = std::move(producer);
     const int error = !commit ? 0 : done ? done->commit() : 1; // 1: a stop has taken the pages back
     producing = {};
+    producing_script.reset();
     return error;
 }
 
@@ -47,6 +68,8 @@ namespace
 {
 
 using call = const script_signal_call &;
+
+int not_begun() { return signal_fails("signal-img-mng-begin comes first, or its pages were taken back"); }
 
 int new_image(clv_img_mng &self, call now)
 {
@@ -56,8 +79,10 @@ int new_image(clv_img_mng &self, call now)
                   msg_request::integer("imported", imported)});
     const uint32_t flags =
         ZONES_UNREAD | (scanned ? SCANNED_IMAGE_PRESENT : 0u) | (imported ? IMPORTED_IMAGE_PRESENT : 0u);
-    return self.producer ? self.producer->new_image(format, flags, std::exchange(self.puts_before, false))
-                         : 1;
+    if (!self.producer)
+        return not_begun();
+    self.await_next_step();
+    return self.producer->new_image(format, flags, std::exchange(self.puts_before, false));
 }
 
 int put_data(clv_img_mng &self, call now)
@@ -74,7 +99,8 @@ int put_data(clv_img_mng &self, call now)
     if (put.file.empty())
         return self.tell_info(lang_get_string("img_mng", "Internal ERROR: No src file")), 1;
     if (!self.producer)
-        return 1;
+        return not_begun();
+    self.await_next_step();
     const bool is_known = put.action >= ACTION_MOVE && put.action <= ACTION_IN_PLACE; // others are our own
     if (is_known && self.producer->put_data(put) == 0)
         return 0;
@@ -187,7 +213,7 @@ std::vector<signal_command> clv_img_mng::put_commands()
         {"signal-img-mng-begin", [this] { return begin(); }},
         {"signal-img-mng-new-image", BESIDE_ANYTHING, [this](call now) { return new_image(*this, now); }},
         {"signal-img-mng-put-data", BESIDE_ANYTHING, [this](call now) { return put_data(*this, now); }},
-        {"signal-img-mng-commit", BESIDE_ANYTHING, [this] { return end(true); }},
+        {"signal-img-mng-commit", BESIDE_ANYTHING, [this] { return producer ? end(true) : not_begun(); }},
         {"signal-img-mng-abort", BESIDE_ANYTHING, [this] { return end(false); }},
         {"signal-img-mng-image-start", BESIDE_ANYTHING,
          [] { LogPrint(LOG_TIME, "signal-img-mng-image-start\n"); }},

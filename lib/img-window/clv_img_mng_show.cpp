@@ -11,6 +11,8 @@
 #include "pages/clv_img_status.h"
 #include "platform/gui_call.h"
 #include "scanner/drx_encode.h"
+#include "script/signal_call.h"
+#include "script/signal_widgets.h"
 #include "view/clv_view.h"
 
 namespace

@@ -8,6 +8,7 @@
 #include "scanner/drx_encode.h"
 #include "script-widgets/scr_img_select.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
 #include "script/signal_properties.h"
 #include "view/clv_view.h"
 #include "view/view_commands.h"
@@ -239,19 +240,9 @@ void describe_signals()
 
 } // namespace
 
-std::vector<signal_command> clv_img_mng::commands()
+std::vector<signal_command> clv_img_mng::job_commands()
 {
-    describe_signals();
-    using call = const script_signal_call &;
-    const auto set_tool = [this](call now) {
-        GtkWidget *const view = current_view();
-        return view ? clv_view_cmd_do_msg(view, now.message) : 0;
-    };
-    const auto mark = [this](bool on) {
-        return [this, on] { return mark_page(current(), on, false), !current().slot; };
-    };
-    std::vector<signal_command> all = {
-        // the job
+    return {
         {"signal-kvn-job-changed", BESIDE_ANYTHING,
          [this] { return !open_job(script_module_get_job_capture_path()); }},
         {"signal-img-mng-refresh-all",
@@ -290,35 +281,60 @@ std::vector<signal_command> clv_img_mng::commands()
          }},
         {"signal-script-settings-init", BESIDE_ANYTHING,
          [this] { take_settings(script_module_get_drx_par(SLOT_MAIN)); }},
+    };
+}
 
-        // moving
+std::vector<signal_command> clv_img_mng::move_commands()
+{
+    std::vector<signal_command> all = {
         {"signal-img-mng-move-pos1", ACTIVE_WORK, [this] { return !clv_img_mng_move_pos1(self); }},
         {"signal-img-mng-move-end", ACTIVE_WORK, [this] { return !clv_img_mng_move_end(self); }},
         {"signal-img-mng-image-forward", ACTIVE_WORK, [this] { return !clv_img_mng_move_forward(self, 1); }},
         {"signal-img-mng-image-back", ACTIVE_WORK, [this] { return !clv_img_mng_move_back(self, 1); }},
         {"signal-img-mng-page-forward", ACTIVE_WORK, [this] { return !clv_img_mng_move_forward(self, 0); }},
         {"signal-img-mng-page-back", ACTIVE_WORK, [this] { return !clv_img_mng_move_back(self, 0); }},
-        {"signal-img-mng-goto-image", ACTIVE_WORK, [this](call now) { return go_to_image(*this, now); }},
+        {"signal-img-mng-goto-image", ACTIVE_WORK,
+         [this](const auto &call) { return go_to_image(*this, call); }},
         {"signal-img-mng-set-focus",
-         [this](call now) {
+         [this](const auto &call) {
              int viewer = 0;
-             now.read({msg_request::integer("viewer", viewer)});
+             call.read({msg_request::integer("viewer", viewer)});
              if (viewer >= 1 && viewer <= static_cast<int>(views.size()))
                  clv_view_set_focus(clv_img_view_get_view(views[static_cast<size_t>(viewer - 1)].page));
          }},
+    };
+    for (const search_row &row : searches())
+        all.push_back({row.signal, row.kind == SEARCH_MARKED ? unsigned{ACTIVE_WORK} : 0u,
+                       [this, &row](const auto &call) {
+                           const int found_at = search(row.kind, row.way);
+                           if (call.result && row.way == GO_NEXT && row.kind == SEARCH_IMAGE)
+                               *call.result = std::to_string(found_at);
+                           if (!found_at && row.none)
+                               tell_info(row.none);
+                           return found_at ? 0 : row.none ? 1 : signal_fails("there is no further page");
+                       }});
+    return all;
+}
 
-        // the pages on show
+std::vector<signal_command> clv_img_mng::show_commands()
+{
+    const auto set_tool = [this](const auto &call) {
+        GtkWidget *const view = current_view();
+        return view ? clv_view_cmd_do_msg(view, call.message) : signal_fails("there is no page");
+    };
+    std::vector<signal_command> all = {
         {"signal-img-mng-set-viewer-x-y",
-         [this](call now) {
-             const std::string_view wanted = now.message ? now.message : "1x2";
+         [this](const auto &call) {
+             const std::string_view wanted = call.message ? call.message : "1x2";
              if (wanted.find('=') != std::string_view::npos) // "x=1&y=2"
-                 return change_grid(*this, now);
-             const auto size = clv_str_get_width_height(now.message ? now.message : "1x2");
+                 return change_grid(*this, call);
+             const auto size = clv_str_get_width_height(call.message ? call.message : "1x2");
              return size ? !set_grid(size->width, size->height) : 1;
          }},
-        {"signal-img-mng-window-count", [this](call now) { return change_grid(*this, now); }},
+        {"signal-img-mng-window-count", [this](const auto &call) { return change_grid(*this, call); }},
         {"signal-img-mng-fullscreen", BESIDE_ANYTHING, [this] { open_fullscreen(); }},
-        {"signal-img-mng-show-view-page", BESIDE_ANYTHING, [this](call now) { set_tab(*this, now); }},
+        {"signal-img-mng-show-view-page", BESIDE_ANYTHING,
+         [this](const auto &call) { set_tab(*this, call); }},
         {"signal-img-mng-set-tool", FINDS_ITS_MOMENT, set_tool},
         {"signal-view-set-tool", FINDS_ITS_MOMENT, set_tool}, // of a view that nobody names
         {"signal-img-mng-external-viewer", [this] { return view_outside(); }},
@@ -327,10 +343,30 @@ std::vector<signal_command> clv_img_mng::commands()
         {"signal-img-mng-print", [this] { return print(); }},
         {"signal-img-mng-intern-set", BESIDE_ANYTHING,
          [] { LogPrint(LOG_TIME, "signal-img-mng-intern-set\n"); }},
-        {"signal-img-mng-intern-get", BESIDE_ANYTHING, [this](call now) { return tell_current(*this, now); }},
-        {"signal-img-mng-debug", [this](call now) { return debug(*this, now); }},
+        {"signal-img-mng-intern-get", BESIDE_ANYTHING,
+         [this](const auto &call) { return tell_current(*this, call); }},
+        {"signal-img-mng-debug", [this](const auto &call) { return debug(*this, call); }},
+    };
+    all.push_back({"signal-img-mng-view-fullscreen", [this] {
+                       GtkWidget *const view = current_view();
+                       return view && clv_view_fullscreen_open(view) ? 0 : 1;
+                   }});
+    for (signal_command &command : view_commands("signal-img-mng", [this] { return current_view(); }))
+        all.push_back(std::move(command));
+    for (const auto &row : TABS)
+        all.push_back({row.signal, BESIDE_ANYTHING, [this, &row] {
+                           for (const view_place &view : views)
+                               clv_img_view_set_tab(view.page, row.tab);
+                       }});
+    return all;
+}
 
-        // marks
+std::vector<signal_command> clv_img_mng::mark_commands()
+{
+    const auto mark = [this](bool on) {
+        return [this, on] { return mark_page(current(), on, false), !current().slot; };
+    };
+    return {
         {"signal-img-mng-mark-image", ACTIVE_SCAN, mark(true)},
         {"signal-img-mng-unmark-image", ACTIVE_SCAN, mark(false)},
         {"signal-img-mng-mark-all-images",
@@ -343,18 +379,22 @@ std::vector<signal_command> clv_img_mng::commands()
              if (store)
                  mark_pages(1, count(), false);
          }},
+    };
+}
 
-        // changing the job
+std::vector<signal_command> clv_img_mng::change_commands()
+{
+    return {
         {"signal-img-mng-delete-image",
-         [this](call now) {
+         [this](const auto &call) {
              int ask = 1;
-             now.read({msg_request::integer("ask", ask, 1)});
+             call.read({msg_request::integer("ask", ask, 1)});
              return !remove(ask != 0);
          }},
         {"signal-img-mng-insert-deleted",
-         [this](call now) {
+         [this](const auto &call) {
              int side = 0;
-             now.read({msg_request::integer("pos", side)});
+             call.read({msg_request::integer("pos", side)});
              return !bring_back(side);
          }},
         {"signal-img-mng-delete-all-messages",
@@ -377,11 +417,11 @@ std::vector<signal_command> clv_img_mng::commands()
          }},
         {"signal-img-mng-import-images", [this] { return choose_import(); }},
         {"signal-img-mng-move-images", [this] { open_move_dialog(); }},
-        {"signal-img-mng-intern-exec-move-list", [this](call now) { return move_list(*this, now); }},
+        {"signal-img-mng-intern-exec-move-list", [this](const auto &call) { return move_list(*this, call); }},
         {"signal-img-mng-cmd",
-         [this](call now) {
+         [this](const auto &call) {
              std::string command;
-             now.read({msg_request::str("cmd", command, "default")});
+             call.read({msg_request::str("cmd", command, "default")});
              if (command == "list-missing-files")
                  list_missing();
          }},
@@ -391,54 +431,46 @@ std::vector<signal_command> clv_img_mng::commands()
         {"signal-kvn-virtual-rescan-undo", [this] { return take_back(false); }},
         {"signal-kvn-virtual-rescan-undo-all", [this] { return take_back(true); }},
         {"signal-img-mng-purge-version-files", [this] { return purge_versions(); }},
+    };
+}
 
-        // where the next pages go
+// Where the next pages go.
+std::vector<signal_command> clv_img_mng::place_commands()
+{
+    return {
         {"signal-img-mng-set-mode",
-         [this](call now) {
+         [this](const auto &call) {
              std::string name;
-             now.read({msg_request::str("mode", name, "append")});
+             call.read({msg_request::str("mode", name, "append")});
              return !set_mode(mode_of(name, PUT_APPEND));
          }},
         {"signal-img-mng-toggle-insert-mode", [this] { return toggle_mode(PUT_INSERT); }},
         {"signal-img-mng-toggle-replace-mode", [this] { return toggle_mode(PUT_REPLACE); }},
         {"signal-img-mng-set-insert-mode",
-         [this](call now) {
-             return !set_mode(script_signal_check_on_off(now.message) ? PUT_INSERT : PUT_APPEND);
+         [this](const auto &call) {
+             return !set_mode(script_signal_check_on_off(call.message) ? PUT_INSERT : PUT_APPEND);
          }},
         {"signal-img-mng-set-replace-mode",
-         [this](call now) {
-             return !set_mode(script_signal_check_on_off(now.message) ? PUT_REPLACE : PUT_APPEND);
+         [this](const auto &call) {
+             return !set_mode(script_signal_check_on_off(call.message) ? PUT_REPLACE : PUT_APPEND);
          }},
-        {"signal-intern-img-mng-cmd", FINDS_ITS_MOMENT, [this](call now) { return do_internal(*this, now); }},
+        {"signal-intern-img-mng-cmd", FINDS_ITS_MOMENT,
+         [this](const auto &call) { return do_internal(*this, call); }},
     };
-    for (const search_row &row : searches())
-        all.push_back(
-            {row.signal, row.kind == SEARCH_MARKED ? unsigned{ACTIVE_WORK} : 0u, [this, &row](call now) {
-                 const int found_at = search(row.kind, row.way);
-                 if (now.result && row.way == GO_NEXT && row.kind == SEARCH_IMAGE)
-                     *now.result = std::to_string(found_at);
-                 if (!found_at && row.none)
-                     tell_info(row.none);
-                 return !found_at;
-             }});
-    all.push_back({"signal-img-mng-view-fullscreen", [this] {
-                       GtkWidget *const view = current_view();
-                       return view && clv_view_fullscreen_open(view) ? 0 : 1;
-                   }});
-    for (signal_command &command : view_commands("signal-img-mng", [this] { return current_view(); }))
-        all.push_back(std::move(command));
-    for (const auto &row : TABS)
-        all.push_back({row.signal, BESIDE_ANYTHING, [this, &row] {
-                           for (const view_place &view : views)
-                               clv_img_view_set_tab(view.page, row.tab);
-                       }});
-    for (const auto &more : {put_commands(), page_mask_commands()})
-        all.insert(all.end(), more.begin(), more.end());
+}
+
+std::vector<signal_command> clv_img_mng::commands()
+{
+    describe_signals();
+    std::vector<signal_command> all;
+    for (const auto &theme : {job_commands(), move_commands(), show_commands(), mark_commands(),
+                              change_commands(), place_commands(), put_commands(), page_mask_commands()})
+        all.insert(all.end(), theme.begin(), theme.end());
     for (signal_command &command : all) {
         command.beside |= ACTIVE_HOTKEY | ACTIVE_LUA; // each of their commands waits for its turn
-        command.handler = [this, act = std::move(command.handler)](call now) {
-            catch_up(now.own ? activity_program() : 0);
-            return is_gone(self) ? 1 : act(now);
+        command.handler = [this, act = std::move(command.handler)](const auto &call) {
+            catch_up(call.own ? activity_program() : 0);
+            return is_gone(self) ? 1 : act(call);
         };
     }
     return all;

@@ -80,7 +80,7 @@ struct clv_img_view {
     GtkWidget *const row = clv_var_row_new(LEAST_PAGE), *const tabs = gtk_notebook_new();
     GtkWidget *const view = clv_view_new(nullptr, SELECT_MAGNIFIER), *const info = clv_img_info_new(),
                      *const text = clv_img_text_new(), *const footer = clv_img_status_new();
-    GtkWidget *messages = nullptr;                         // only where errors are collected
+    GtkWidget *messages = nullptr;                         // see clv_img_view_has_messages
     GtkWidget *index_box = nullptr, *index_form = nullptr; // once a job has such a form
     std::string name;
     img_shown shown;
@@ -89,11 +89,6 @@ struct clv_img_view {
 };
 
 clv_img_view &self_of(GtkWidget *page) { return members<clv_img_view>(page); }
-
-bool collects_messages()
-{
-    return global_prop.error_collection_mode || global_prop.debug_flags & DEBUG_FINALIZE_ERRORS;
-}
 
 clv_img_view::clv_img_view(GtkWidget *its_self) : self(its_self)
 {
@@ -118,7 +113,7 @@ clv_img_view::clv_img_view(GtkWidget *its_self) : self(its_self)
             lang_get_string("img_mng", "How and when the page was scanned"));
     add_tab(text, lang_get_string("disp", "Text"),
             lang_get_string("img_mng", "What you want to note about the page (variable user_text)"));
-    if (collects_messages())
+    if (clv_img_view_has_messages())
         build_messages();
     gtk_widget_show_all(row);
     gtk_widget_show_all(words);
@@ -441,6 +436,11 @@ void clv_img_view_set_x_y(GtkWidget *page, int columns, int rows)
     clv_view_set_x_y(self.view, columns, rows);
     self.show_header();
     self.show_index_box();
+}
+
+bool clv_img_view_has_messages()
+{
+    return global_prop.error_collection_mode || global_prop.debug_flags & DEBUG_FINALIZE_ERRORS;
 }
 
 void clv_img_view_set_tab(GtkWidget *page, int tab)

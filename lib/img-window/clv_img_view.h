@@ -34,6 +34,7 @@ void clv_img_view_set_active(GtkWidget *page, bool active); // the page that com
 void clv_img_view_set_x_y(GtkWidget *page, int columns, int rows);
 
 enum img_view_tab { TAB_VIEWER, TAB_PROPERTIES, TAB_TEXT, TAB_MESSAGE };
+bool clv_img_view_has_messages(); // only where errors are collected
 void clv_img_view_set_tab(GtkWidget *page, int tab); // one that is not there: the viewer
 
 // Whether pages of such a grid have the form for index values beside them. Else one is shared by all.

@@ -2,6 +2,7 @@
 
 #include "img-window/embedded_members.h"
 #include "masks/mask_file.h"
+#include "script/signal_call.h"
 #include "view/clv_view.h"
 
 namespace

@@ -211,13 +211,17 @@ void clv_index::add_buttons()
     gtk_box_pack_end(GTK_BOX(self), row, FALSE, FALSE, 0);
     gtk_widget_show(row);
     // Alt and the first letter press it.
-    const auto add_button = [row](const char *label, std::function<void()> clicked) {
-        return clv_box_add_button(row, ("_" + std::string(label)).c_str(), nullptr, std::move(clicked));
+    const auto add_button = [row](const char *label, const char *tooltip, std::function<void()> clicked) {
+        return clv_box_add_button(row, ("_" + std::string(label)).c_str(), tooltip, std::move(clicked));
     };
-    add_button(lang_get_string("index", "New"), [this] { create(); });
-    edit_button = add_button(lang_get_string("index", "Edit"), [this] { edit(); });
-    add_button(lang_get_string("index", "Add"), [this] { add(); });
-    remove_button = add_button(lang_get_string("index", "Remove"), [this] { remove(); });
+    add_button(lang_get_string("index", "New"), lang_get_string("index", "A field of your own"),
+               [this] { create(); });
+    edit_button = add_button(lang_get_string("index", "Edit"), nullptr, [this] { edit(); });
+    add_button(lang_get_string("index", "Add"),
+               lang_get_string("index",
+                               "A ready-made field: what the program knows of a job or a page, and counters"),
+               [this] { add(); });
+    remove_button = add_button(lang_get_string("index", "Remove"), nullptr, [this] { remove(); });
 }
 
 void clv_index::fill_menu(GtkMenuShell *menu)

@@ -126,6 +126,11 @@ void clv_index_edit::add_kinds()
         clv_dialog_combo_add_entry(
             storage_combo,
             {.display = row.name, .string = {}, .id = std::countr_zero(row.bit), .mask = row.bit});
+    gtk_widget_set_tooltip_text(
+        storage_combo,
+        lang_get_string("index-edit",
+                        "What a new page has in the field.\nLocal: the default, or nothing.\n"
+                        "Persistent: the same as the page before it.\nEvolving: it counts on."));
     for (GtkWidget *combo : {element_combo, data_combo, storage_combo})
         widget_at_least(combo, 240);
 }
@@ -135,12 +140,19 @@ void clv_index_edit::add_texts()
     if (global_prop.debug_flags & DEBUG_FUNCTION_EDITOR)
         group = clv_dialog_add_entry(self, nullptr, lang_get_string("index-edit", "Language group"));
     label = clv_dialog_add_entry(self, nullptr, lang_get_string("index-edit", "Label"));
+    gtk_widget_set_tooltip_text(label, lang_get_string("index-edit", "What stands beside the field"));
     clv_dialog_add_widget(self, nullptr, variable, lang_get_string("index-edit", "Variable"));
+    gtk_widget_set_tooltip_text(
+        variable, lang_get_string("index-edit",
+                                  "Under this name the value can be put into names of files.\nWhat is "
+                                  "read from the page is called barcode_1 to barcode_8, ocr_1 to ocr_8."));
     clv_dialog_add_widget(self, nullptr, default_value, lang_get_string("index-edit", "Default"));
     function = clv_dialog_add_entry(self, nullptr, lang_get_string("index-edit", "Function"));
     gtk_widget_set_tooltip_text(
         function, lang_get_string("index-edit", "The Lua file whose function \"job\" runs after each edit"));
     help = clv_dialog_add_entry(self, nullptr, lang_get_string("index-edit", "Help"));
+    gtk_widget_set_tooltip_text(
+        help, lang_get_string("index-edit", "Explains the value to who puts it into a name"));
     editable = clv_dialog_add_check_button(self, clv_dialog_get_user_area(self),
                                            lang_get_string("index-edit", "Value editable"));
     gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(editable), TRUE);

@@ -11,7 +11,7 @@
 #include "hotkeys/hotkey_message.h"
 #include "job/job_template.h"
 #include "scanner/drx_encode.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 
 #include <algorithm>
 #include <optional>

@@ -16,13 +16,13 @@
 #include "jobs/template_settings.h"
 #include "mainwin/developer_row.h"
 #include "mainwin/finalize_line.h"
-#include "mainwin/fit_words.h"
 #include "script/clv_status_signal.h"
-#include "script/clv_var_box.h"
 #include "script/elements.h"
 #include "script/script_module.h"
 #include "script/script_record.h"
 #include "script/script_state.h"
+#include "script/signal_command.h"
+#include "script/signal_widgets.h"
 #include "settings/clv_settings.h"
 #include "users/modes.h"
 #include "view/clv_user_format.h"
@@ -56,8 +56,6 @@ clv_kvn::clv_kvn(GtkWidget *its_self) : self(its_self), engine(drx_scan_new(null
     });
     on_signal(self, "destroy", [this] { destroy(); });
 }
-
-clv_kvn::~clv_kvn() { g_object_unref(keys); }
 
 GType clv_kvn_get_type()
 {
@@ -101,12 +99,6 @@ std::span<const kvn_script_element> scr_kvn_elements()
 void clv_kvn::build()
 {
     GtkWidget *const row = gtk_hbox_new(FALSE, 0), *const column = gtk_vbox_new(FALSE, 0);
-    side_box = clv_var_hbox_new();
-    clv_var_box_set_cfg_name(side_box, "SideBar", false);
-    clv_var_box_set_kept(side_box);
-    clv_var_box_set_tooltip(side_box, lang_get_string("kvn", "Open/Close Sidebar"));
-    menu_row = gtk_hbox_new(FALSE, 0);
-    toolbar_row = fit_words_new();
     control_bars = clv_ctrl_new();
     clv_ctrl_set_flags(control_bars, CTRL_SCAN, true, SCAN_CTRL_RESCAN | SCAN_CTRL_SCAN_STOP);
     clv_ctrl_set_app(control_bars, CTRL_APP_MAIN);
@@ -123,14 +115,14 @@ void clv_kvn::build()
     gtk_widget_show(status);
 
     gtk_box_pack_start(GTK_BOX(self), row, TRUE, TRUE, 0);
-    gtk_box_pack_start(GTK_BOX(row), side_box, FALSE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(row), view.side_box, FALSE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(row), column, TRUE, TRUE, 0);
     for (GtkWidget *const each :
-         {menu_row, toolbar_row, control_bars, settings, img_mng, hotkey_row, status_row})
+         {view.menu_row, view.toolbar_row, control_bars, settings, img_mng, hotkey_row, status_row})
         gtk_box_pack_start(GTK_BOX(column), each, each == img_mng, TRUE, 0);
     if (GtkWidget *const for_developers = developer_row_new())
         gtk_box_pack_start(GTK_BOX(column), for_developers, FALSE, TRUE, 0);
-    for (GtkWidget *const each : {menu_row, toolbar_row, img_mng, status_row, column, row})
+    for (GtkWidget *const each : {img_mng, status_row, column, row})
         gtk_widget_show(each);
 
     clv_settings_set_slot(settings, SLOT_MAIN);
@@ -146,13 +138,12 @@ void clv_kvn::set_window(GtkWindow *window)
 {
     top = window;
     g_object_add_weak_pointer(G_OBJECT(top), reinterpret_cast<gpointer *>(&top));
-    gtk_window_add_accel_group(top, keys);
+    gtk_window_add_accel_group(top, view.keys);
     on_signal(self, "map", [this] { // the day begins with "New job", not with the first button at the edge
-        if (toolbar && !gtk_window_get_focus(top))
-            gtk_widget_child_focus(toolbar, GTK_DIR_TAB_FORWARD);
+        view.turn_to_toolbar(top);
     });
     embedded_init(GTK_WIDGET(top));
-    hotkeys = std::make_unique<hotkey_table>(GTK_WIDGET(top));
+    hotkeys = std::make_unique<job_hotkeys>(GTK_WIDGET(top), hotkey_row);
     hotkey_db_init(GTK_WIDGET(top));
     hotkey_set_title_func([this](bool on) {
         hotkey_runs = on;
@@ -161,14 +152,23 @@ void clv_kvn::set_window(GtkWindow *window)
     set_title();
 }
 
+void clv_kvn::load_user_view()
+{
+    view.load();
+    for (const int bar : {CTRL_SCAN, CTRL_IMG, CTRL_KVN}) // of views without a tool bar of their own
+        clv_ctrl_set_ctrl_visible(control_bars, bar, !view.has_toolbar());
+    gtk_widget_set_visible(control_bars,
+                           !view.has_toolbar() && !(global_prop.disable_mask & HIDE_CONTROL_BARS));
+    show_mode();
+    kvn_script_signal_send({.name = "signal-script-settings-init", .sender = self});
+}
+
 void clv_kvn::destroy()
 {
     --main_windows;
     hotkey_set_title_func(nullptr);
     end_job();
     engine = nullptr;
-    if (hotkey_dialog)
-        gtk_widget_destroy(hotkey_dialog);
     hotkeys = nullptr;
     if (top)
         g_object_remove_weak_pointer(G_OBJECT(top), reinterpret_cast<gpointer *>(&top));
@@ -181,6 +181,7 @@ void clv_kvn::destroy()
 
 void clv_kvn::tell_ready() const
 {
+    tell_next();
     std::string text = lang_get_string("scan_status", "Ready");
     if (mode == KVN_MODE_VIEWER)
         text = lang_get_string("scan_status", "Ready, viewer mode");
@@ -240,7 +241,7 @@ bool clv_kvn::exit(unsigned own)
     global_prop.exit_requested = true;
     app_end_for_certain();
     unsaved_keep_all();
-    keep_quick_scan();
+    quick_scan.close_and_save();
     end_job();
     app_stop_set();
     misc_destroy();
@@ -284,9 +285,9 @@ std::vector<signal_command> clv_kvn::window_commands()
          }},
         {"signal-set-variable", BESIDE_ANYTHING,
          [this](call now) {
-             now.read({msg_request::integer("batch_delay", batch_delay, batch_delay),
-                       msg_request::integer("batch_start_delay", batch_start_delay, batch_start_delay),
-                       msg_request::integer("image_delay", image_delay, image_delay),
+             now.read({msg_request::integer("batch_delay", delays.batch, delays.batch),
+                       msg_request::integer("batch_start_delay", delays.batch_start, delays.batch_start),
+                       msg_request::integer("image_delay", delays.image, delays.image),
                        msg_request::integer("finalize_flags", finalize_flags, finalize_flags)});
          }},
         {"signal-workspace-load", BESIDE_ANYTHING, [this] { set_title(); }},

@@ -5,6 +5,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
 #include "platform/process.h"
+#include "script/signal_command.h"
 #include "settings/clv_settings.h"
 #include "user-windows/clv_login.h"
 #include "user-windows/clv_user_list_dialog.h"

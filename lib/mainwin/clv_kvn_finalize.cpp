@@ -7,6 +7,7 @@
 #include "job/job_store.h"
 #include "jobs/clv_job.h"
 #include "jobs/clv_job_browser.h"
+#include "script/signal_command.h"
 #include "windows/finalize_window.h"
 
 // What the commands differ in: what is asked of finalize, the page of the job window when the job's paths
@@ -103,7 +104,7 @@ std::vector<signal_command> clv_kvn::finalize_commands()
                                for (const finalize_order &each : ROWS)
                                    if (each.command && command == each.command)
                                        return finalize(each, &each == ROWS); // a script goes on by itself
-                               return 1;
+                               return signal_fails("there is no such cmd to finalize with");
                            }});
     return all;
 }

@@ -15,11 +15,11 @@
 #include "foundation/log.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "platform/gui_call.h"
-#include "quickscan/clv_quick_scan.h"
 #include "remote/kvn_remote_ctrl.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/script_module.h"
 #include "script/script_state.h"
+#include "script/signal_command.h"
 #include "script/signal_program.h"
 #include "settings/clv_settings.h"
 
@@ -55,7 +55,7 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     if (is_gone(self) || !job)
         return 1;
     show_mode();
-    turn_to_scan();
+    view.turn_to_scan(top);
     tell_ready();
     clv_img_mng_remind(img_mng);
     kvn_script_signal_send("signal-workspace-load");
@@ -101,9 +101,9 @@ bool clv_kvn::read_job(const std::string &file)
         const auto number = [&properties](const char *id) {
             return kvn_cfg_id_get_int(properties->root, id, 0);
         };
-        next.image_delay = number("JobProperties.ImageDelayTime");
-        next.batch_delay = number("JobProperties.BatchDelayTime");
-        next.batch_start_delay = number("JobProperties.BatchStartDelayTime");
+        next.delays.image = number("JobProperties.ImageDelayTime");
+        next.delays.batch = number("JobProperties.BatchDelayTime");
+        next.delays.batch_start = number("JobProperties.BatchStartDelayTime");
         next.opens_scan_tool = number("JobProperties.ScantoolOpenMode") == 1;
     }
     job = next;
@@ -123,14 +123,8 @@ bool clv_kvn::may_leave()
     if (!job)
         return !is_gone(self);
     // While the user is being asked, or pages get their last values, others may begin something.
-    return is_free() && may_leave_hotkeys() && may_leave_quick_scan() && clv_img_mng_leave(img_mng) &&
+    return is_free() && may_leave_hotkeys() && quick_scan.may_lose_pages() && clv_img_mng_leave(img_mng) &&
            is_free();
-}
-
-void clv_kvn::lose_quick_scan() const
-{
-    if (quick_scan_top)
-        clv_quick_scan_lose_pages(clv_quick_scan_top_get_quick_scan_win(quick_scan_top));
 }
 
 bool clv_kvn::leave()
@@ -138,7 +132,7 @@ bool clv_kvn::leave()
     if (!may_leave())
         return false;
     if (job)
-        lose_quick_scan(); // as its user has agreed to
+        quick_scan.lose_pages(); // as its user has agreed to
     close_job();
     return !is_gone(self);
 }
@@ -161,19 +155,22 @@ void clv_kvn::close_job()
 {
     if (!job)
         return;
-    close_quick_scan();
+    quick_scan.close();
     if (!program_now()) // else it goes on with the next job
         signal_hotkey_set_stop();
     hear_scanner(false);
-    close_scan_tool();
+    scan_tool.close();
     save_settings();
     const kvn_job closed = *std::exchange(job, std::nullopt);
     write_statistics(closed);
     if (global_prop.edip_user_script && !global_prop.start_remote_ctrl_server)
         kvn_remote_ctrl_stop(); // the scanner's panel has this job's keys
     mode = KVN_MODE_NONE;
-    saved = tool = {};
-    image_delay = batch_delay = batch_start_delay = 0;
+    saved = {};
+    scan_tool.keep({});
+    kept_paper.clear();
+    paper.hold(nullptr);
+    delays = {};
     broke_off_at = 0;
     script_module_set_job_capture_path(nullptr);
     kvn_script_signal_send({.name = "signal-kvn-job-changed", .sender = self});

@@ -14,6 +14,7 @@
 #include "jobs/clv_job_name.h"
 #include "jobs/job_make.h"
 #include "jobs/job_template_dialog.h"
+#include "script/signal_command.h"
 
 namespace
 {
@@ -148,7 +149,7 @@ int clv_kvn::create_job(const std::string &template_id, bool direct)
     if (clv_job_create_job_quick(self, template_id, direct, made) != 0 ||
         is_gone(self)) // what was open stays open
         return 1;
-    lose_quick_scan(); // nobody is asked twice
+    quick_scan.lose_pages(); // nobody is asked twice
     return open_job(made.pointer, KVN_MODE_SCAN);
 }
 
@@ -206,7 +207,10 @@ std::vector<signal_command> clv_kvn::job_commands()
     const auto kept = [](const char *id) { return kvn_env_cfg_get_str(id, ""); };
     return {
         {"signal-kvn-job-load", ACTIVE_LOADING,
-         [this](call now) { return now.message ? open_job(now.message, KVN_MODE_SCAN) : 1; }},
+         [this](call now) {
+             return now.message ? open_job(now.message, KVN_MODE_SCAN)
+                                : signal_fails("its message is the path of a .kvn-job");
+         }},
         {"signal-kvn-job-select", ACTIVE_LOADING,
          [this](call now) { return select_job(policy_of(now.message)); }},
         {"signal-kvn-job-load-last", ACTIVE_LOADING,
@@ -222,7 +226,7 @@ std::vector<signal_command> clv_kvn::job_commands()
         {"signal-kvn-job-create-with-template", ACTIVE_LOADING,
          [this](call now) {
              if (!now.message)
-                 return 1;
+                 return signal_fails("its message names a template: template=default");
              std::string id;
              int direct = 0;
              now.read({msg_request::str("template", id), msg_request::integer("direct", direct)});

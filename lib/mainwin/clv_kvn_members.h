@@ -2,40 +2,49 @@
 
 #include "config/activity.h"
 #include "config/awaited.h"
-#include "config/global_prop.h"
 #include "dialog/clv_status.h"
-#include "hotkeys/hotkey_table.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/scan_to_job.h"
 #include "job/scan_sets.h"
 #include "mainwin/clv_kvn.h"
+#include "mainwin/job_hotkeys.h"
+#include "mainwin/job_quick_scan.h"
+#include "mainwin/job_scan_tool.h"
+#include "mainwin/scan_texts.h"
+#include "mainwin/user_view.h"
 #include "scan/scan_request.h"
-#include "script/kvn_script.h"
-#include "script/signal_command.h"
+#include "settings/par_binding.h"
 
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
+struct script_signal_call;
+struct signal_command;
+
 // The inside of the main window, for its own files:
 //
 //     clv_kvn.cpp           the widget, its title and its end
-//     clv_kvn_view.cpp      the user's view: side bar, menu, tool bar
 //     clv_kvn_job.cpp       a job is opened and closed
 //     clv_kvn_jobs.cpp      jobs are made, chosen, changed and deleted
 //     clv_kvn_finalize.cpp  the open job is handed over to finalize
 //     clv_kvn_scanner.cpp   the scanner and its settings
 //     clv_kvn_scan.cpp      scans
-//     clv_kvn_tool.cpp      the scan tool
 //     clv_kvn_hotkeys.cpp   the job's keys
 //     clv_kvn_quick.cpp     quick scan
 //     clv_kvn_commands.cpp  everything else that the menu has
+//
+// Its parts know nothing of it: user_view, job_hotkeys, job_scan_tool, job_quick_scan and scan_progress.
+
+struct scan_delays { // in seconds
+    int image = 0, batch = 0, batch_start = 0;
+};
 
 struct kvn_job {
     std::string file, id, name, capture;
-    std::string files;                                           // where its own files lie
-    int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // seconds
+    std::string files; // where its own files lie
+    scan_delays delays;
     bool opens_scan_tool = false;
 };
 
@@ -54,7 +63,6 @@ struct finalize_order; // clv_kvn_finalize.cpp
 
 struct clv_kvn : status_teller {
     explicit clv_kvn(GtkWidget *its_self);
-    ~clv_kvn();
     void destroy();
 
     // ---- the window ----
@@ -63,9 +71,6 @@ struct clv_kvn : status_teller {
     void set_title();
     bool exit(unsigned own = 0); // the kinds of activity that ask for it
     void load_user_view();
-    void load_view_settings(const std::string &file);
-    void load_side_bar(const std::string &file);
-    void turn_to_scan() const;
     void tell_ready() const;
     void say(const char *icon, const char *text) const; // in a box above the window
     int run_dialog(GtkWidget *dialog) const;            // above the window, which waits; then it is gone
@@ -77,8 +82,7 @@ struct clv_kvn : status_teller {
     // user knows why.
     bool leave();
     bool may_leave(); // asks the same, and leaves it open
-    void lose_quick_scan() const;
-    void end_job(); // the same at once, when nobody can be asked any more: what runs is stopped
+    void end_job();   // the same at once, when nobody can be asked any more: what runs is stopped
     void close_job();
     void write_statistics(const kvn_job &closed) const;
     void show_mode();
@@ -116,11 +120,9 @@ struct clv_kvn : status_teller {
     void follow_engine();
     int scan(const scan_order &order);
     scan_request request_of(const scan_order &order, const img_place &where);
-    std::string place_of(const scan_order &order, const img_place &where) const;
-    const char *why_no_scan() const; // of a window that has nothing to scan into, or with
-    std::string next_place() const;  // where the next scan goes, if not to the end
-    void tell_next() const;          // of a scan that will not add a new page there
-    std::string progress() const;
+    const char *why_no_scan() const; // null: there is a job to scan into, and a scanner
+    std::string paper_of_last_job() const;
+    void tell_next() const; // of a scan that will not do the usual thing
     void scan_begins();
     void scan_ended(const scan_to_job_result &result);
     void show_activity(); // the settings of the scan that runs stay as they are
@@ -133,25 +135,17 @@ struct clv_kvn : status_teller {
 
     // ---- the scan tool ----
     int open_scan_tool();
-    void close_scan_tool();
     void show_scan_tool_scanner();
-    scan_set tool_set() const; // its texts alone
-    void set_tool(const scan_set &set);
 
     // ---- hotkeys ----
     void load_hotkeys();            // of the open job
-    void show_hotkeys();            // as buttons
     bool may_leave_hotkeys() const; // asks when some of the job's are not saved
     int edit_hotkeys(const char *message);
 
     // ---- quick scan ----
     int open_quick_scan();
-    void send_to_quick_scan() const;
-    void close_quick_scan(); // with the job
-    void keep_quick_scan();  // closes it too, and saves its pages
-    void quick_scan_closed();
-    bool may_leave_quick_scan() const; // asks when it has pages that are nowhere else
-    int take_quick_scan();             // its pages go into the job
+    void quick_scan_closed(); // by its user
+    int take_quick_scan();    // its pages go into the job
 
     // ---- everything else ----
     int log_in(const script_signal_call &call, bool for_one_action);
@@ -163,40 +157,32 @@ struct clv_kvn : status_teller {
 
     GtkWidget *const self;
     GtkWindow *top = nullptr; // null: none, or gone
-    GtkWidget *side_box, *menu_row, *toolbar_row, *control_bars, *settings, *img_mng, *hotkey_row, *finalized;
-    GtkWidget *side_bar = nullptr, *menu = nullptr, *toolbar = nullptr;
-    kvn_script_ptr side_script; // of a side bar in a window of its own
-    GtkAccelGroup *const keys = gtk_accel_group_new();
-    std::unique_ptr<hotkey_table> hotkeys;                         // with a window
-    GtkWidget *hotkey_buttons = nullptr, *hotkey_dialog = nullptr; // null: not open
-    GtkWidget *quick_scan_top = nullptr;                           // the same
+    GtkWidget *control_bars, *settings, *img_mng, *hotkey_row, *finalized;
+    user_view view;
+    std::unique_ptr<job_hotkeys> hotkeys; // with a window
+    job_scan_tool scan_tool;
+    job_quick_scan quick_scan;
     bool hotkey_runs = false;
-    const uint32_t hidden = global_prop.disable_mask; // in each view: an option of the program
-    uint32_t hidden_by_view = 0;                      // of the last one that could be read
-    bool side_bar_inside = true;
 
     std::optional<kvn_job> job; // nothing: none is open
     clv_kvn_mode mode = KVN_MODE_NONE;
+    bool is_connecting = false; // to the scanner, which may need the user
     std::string scanner_id, host;
     std::vector<std::pair<std::string, clv_kvn_mode>> scanner_stack; // to come back to
     scan_set saved;                                                  // as the job's file has it
-    scan_set tool;                                       // the scan tool's texts, while it is closed
-    GtkWidget *tool_top = nullptr, *scan_tool = nullptr; // null: it is closed
+    std::string kept_paper;                     // the size that this job has of the last one; empty: its own
+    par_binding paper{[this] { tell_next(); }}; // while it is kept
 
     std::unique_ptr<drx_scan_engine> engine;
     awaited<int> pause = 0;
-    bool is_stopped = false; // the user has ended the scan that runs
-    scan_request prepared;   // by scripts, for the next scan: its lists of settings
-    // Of the scan that runs, for the status line. The engine's thread has them as long as it does.
-    int sheet = 0, sheets = 0;
-    std::string place;                       // where its pages go; empty: to the end
+    bool is_stopped = false;                 // the user has ended the scan that runs
+    scan_request prepared;                   // by scripts, for the next scan: its lists of settings
+    scan_progress progress;                  // for the status line
     std::shared_ptr<img_store> scanned_into; // while a scan runs
-    std::atomic<gint64> refused_at = 0;      // when another scan was asked for meanwhile
-    gint64 broke_off_at = 0;   // when a scan has ended without its last sheet; 0: none is missing
-    bool was_in_haste = false; // nobody can have read that before the next one was asked for
+    gint64 broke_off_at = 0; // when a scan has ended without its last sheet; 0: none is missing
     bool is_rescan = false;
-    int image_delay = 0, batch_delay = 0, batch_start_delay = 0; // of the next scan, in place of the job's
-    int finalize_flags = 0;                                      // of the next one
+    scan_delays delays;     // of the next one, in place of the job's
+    int finalize_flags = 0; // of the next one
 };
 
 inline clv_kvn &kvn_of(GtkWidget *widget) { return members<clv_kvn>(widget); }

@@ -9,6 +9,7 @@
 #include "quickscan/clv_quick_scan.h"
 #include "quickscan/pad_record.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
 #include "settings/clv_settings.h"
 
 // Quick scan beside the open job, which takes the pages that the user wants to have there.
@@ -39,52 +40,27 @@ scanned_page files_of(const pad_list_entry &page)
 
 int clv_kvn::open_quick_scan()
 {
-    if (!job || mode != KVN_MODE_SCAN)
-        return tell_info(why_no_scan()), 1;
-    if (quick_scan_top)
-        return gtk_window_present(GTK_WINDOW(quick_scan_top)), 0;
-    quick_scan_top = clv_quick_scan_top_new(false);
-    GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
-    clv_quick_scan_set_scanner(
-        quick_scan, kvn_scanner_cfg_read_file(KVN_ENV.path_cfg_scanner.c_str(), scanner_id.c_str()));
-    clv_quick_scan_set_hotkey_file(quick_scan, gen_path({job->files, "pad-hotkeys"}));
-    kvn_script_signal_listen(quick_scan_top,
-                             {{"signal-pad-save-images-to-kvn", [this] { return take_quick_scan(); }}});
-    on_signal(quick_scan_top, "destroy", [this] {
-        const bool is_closed = std::exchange(quick_scan_top, nullptr); // by its user, not with the job
+    if (const char *const why = why_no_scan())
+        return tell_info(why), 1;
+    if (quick_scan.top())
+        return quick_scan.present(), 0;
+    GtkWidget *const its_top = quick_scan.open([this](bool by_user) {
         show_activity();
-        if (is_closed)
+        if (by_user)
             quick_scan_closed();
     });
+    clv_quick_scan_set_scanner(
+        quick_scan.window(), kvn_scanner_cfg_read_file(KVN_ENV.path_cfg_scanner.c_str(), scanner_id.c_str()));
+    clv_quick_scan_set_hotkey_file(quick_scan.window(), gen_path({job->files, "pad-hotkeys"}));
+    kvn_script_signal_listen(its_top,
+                             {{"signal-pad-save-images-to-kvn", [this] { return take_quick_scan(); }}});
     hear_scanner(false); // it serves one at a time
     show_activity();
-    gtk_widget_show(quick_scan_top);
-    clv_quick_scan_setup(quick_scan);
-    if (const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN); par && quick_scan_top)
+    gtk_widget_show(its_top);
+    clv_quick_scan_setup(quick_scan.window());
+    if (const auto par = script_module_get_drx_par(SLOT_QUICK_SCAN); par && quick_scan.top())
         drx_par_change(*par, clv_settings_get_par_str_ext(settings, ~0u), "the main window");
     return 0;
-}
-
-// Whoever scans here would wonder why nothing comes: the scanner serves that window.
-void clv_kvn::send_to_quick_scan() const
-{
-    gtk_window_present(GTK_WINDOW(quick_scan_top));
-    clv_status_put(clv_quick_scan_get_status_win(clv_quick_scan_top_get_quick_scan_win(quick_scan_top)),
-                   lang_get_string("kvn", "Quick scan has the scanner. Close it to scan into the job."),
-                   CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
-}
-
-void clv_kvn::close_quick_scan()
-{
-    if (GtkWidget *const open = std::exchange(quick_scan_top, nullptr))
-        gtk_widget_destroy(open);
-}
-
-// At the end of the session, which asks nobody about its pages.
-void clv_kvn::keep_quick_scan()
-{
-    if (GtkWidget *const open = std::exchange(quick_scan_top, nullptr))
-        clv_quick_scan_exit(clv_quick_scan_top_get_quick_scan_win(open), false);
 }
 
 void clv_kvn::quick_scan_closed()
@@ -100,22 +76,15 @@ void clv_kvn::quick_scan_closed()
     }));
 }
 
-bool clv_kvn::may_leave_quick_scan() const
-{
-    return !quick_scan_top ||
-           clv_quick_scan_may_lose_pages(clv_quick_scan_top_get_quick_scan_win(quick_scan_top));
-}
-
 // What the job does not take stays in the quick scan.
 int clv_kvn::take_quick_scan()
 {
-    GtkWidget *const quick_scan = clv_quick_scan_top_get_quick_scan_win(quick_scan_top);
-    GtkWidget *const its_status = clv_quick_scan_get_status_win(quick_scan);
+    GtkWidget *const window = quick_scan.window(), *const its_status = clv_quick_scan_get_status_win(window);
     const auto refuse = [its_status](const char *text) {
         clv_status_put(its_status, text, CLV_STATUS_TELL_INFO);
         return 1;
     };
-    if (clv_quick_scan_get_img_list(quick_scan).empty())
+    if (clv_quick_scan_get_img_list(window).empty())
         return refuse(lang_get_string("scan_status", "No images available"));
     const auto store = clv_img_mng_get_store(img_mng);
     if (!store)
@@ -127,12 +96,13 @@ int clv_kvn::take_quick_scan()
     if (is_gone(self) || clv_img_mng_get_store(img_mng) != store)
         return 1;
     img_place where = clv_img_mng_get_place(img_mng);
-    if (!clv_img_mng_ask_place(img_mng, where) || !quick_scan_top || clv_img_mng_get_store(img_mng) != store)
+    if (!clv_img_mng_ask_place(img_mng, where) || !quick_scan.top() ||
+        clv_img_mng_get_store(img_mng) != store)
         return 1;
     scan_to_job_end end = SCAN_TO_JOB_DONE;
     size_t taken = 0;
     running active(ACTIVE_PAGES, job->capture);
-    const size_t left = clv_quick_scan_give_images(quick_scan, [&](const pad_list &all) {
+    const size_t left = clv_quick_scan_give_images(window, [&](const pad_list &all) {
         std::vector<scanned_page> pages;
         for (const pad_list_entry &page : all)
             pages.push_back(files_of(page));
@@ -148,7 +118,7 @@ int clv_kvn::take_quick_scan()
         return taken;
     });
     active = {};
-    if (!quick_scan_top)
+    if (!quick_scan.top())
         return left > 0;
     if (end == SCAN_TO_JOB_DONE)
         clv_status_put(its_status, clv_status_ready_text(taken, file_list_used(*store->list)).c_str(),

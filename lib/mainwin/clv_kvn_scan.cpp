@@ -16,10 +16,13 @@
 #include "scan-tool/clv_scan_tool.h"
 #include "scan/scan_message.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
 #include "script/signal_properties.h"
+#include "script/signal_widgets.h"
 #include "settings/clv_settings.h"
 #include "settings/saved_settings.h"
 #include "settings/settings_browser.h"
+#include "settings/settings_lang.h"
 #include "users/modes.h"
 #include "windows/kvn_debug.h"
 
@@ -41,13 +44,6 @@ const scan_row SCANS[] = {
     {"signal-kvn-scan-into-first-placeholder", {.fills_place_holders = true}},
     {"signal-kvn-batch-scan-into-first-placeholder", {.is_batch = true, .fills_place_holders = true}},
 };
-
-constexpr gint64 TIME_TO_READ = 3 * G_USEC_PER_SEC;
-const char *broken_off()
-{
-    return lang_get_string("kvn", "The last sheet broke off and is not in the job. Scan it again.");
-}
-const char *refusal() { return lang_get_string("scan_status", "A second scan was not started"); }
 
 // When they may be sent, of signals that only this window has.
 void describe_signals()
@@ -84,7 +80,7 @@ void clv_kvn::follow_engine()
                 return; // tell_end knows why no file could be written
         } else
             activity_wait([this] { return pause == 0; }, message.stop);
-        const std::string text = message.flags & CLV_STATUS_WORK ? progress() : message.text;
+        const std::string text = message.flags & CLV_STATUS_WORK ? progress.text() : message.text;
         clv_status_put(status, text.c_str(), message.flags, message.stop);
     });
     const auto countdown = [this](unsigned code) {
@@ -104,7 +100,8 @@ void clv_kvn::follow_engine()
     drx_scan_set_callback(*engine, DRX_BATCH_START_DELAY_FUNC, countdown(20029));
     drx_scan_set_callback(*engine, DRX_SCAN_BEFORE_SCAN, can_stop(true));
     drx_scan_set_callback(*engine, DRX_SCAN_AFTER_SCAN, can_stop(false));
-    drx_scan_set_callback(*engine, DRX_SET_PAR, [this](drx_scan_engine &) { return ++sheet, 0; });
+    drx_scan_set_callback(*engine, DRX_SET_PAR,
+                          [this](drx_scan_engine &) { return progress.next_sheet(), 0; });
     drx_scan_set_callback(*engine, DRX_DEBUG_FUNC, [](drx_scan_engine &now) {
         std::string lines;
         for (const std::string &line : now.differences)
@@ -145,33 +142,36 @@ scan_request clv_kvn::request_of(const scan_order &order, const img_place &where
     };
     if (const std::string next = clv_img_mng_get_next_user_name(img_mng, where); !next.empty())
         request.info.emplace_back("user_name", next);
-    if (order.with_tool && scan_tool)
-        clv_scan_tool_add_regions(scan_tool, request);
+    if (order.with_tool && scan_tool.tool())
+        clv_scan_tool_add_regions(scan_tool.tool(), request);
     return request;
 }
 
 int clv_kvn::scan(const scan_order &order)
 {
     const auto refuse = [&](const char *text) { // where the user has asked
-        order.is_of_last_scan ? clv_scan_tool_tell(scan_tool, text) : tell_info(text);
+        order.is_of_last_scan ? clv_scan_tool_tell(scan_tool.tool(), text) : tell_info(text);
     };
     if (activities() & ACTIVE_SCAN) { // no pop-up: a pedal is soon pressed twice
-        refused_at = g_get_monotonic_time();
-        return tell(refusal(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO), 1;
+        progress.refuse_another();
+        return tell(scan_refused_text(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO), 1;
     }
-    if (quick_scan_top && !order.is_of_last_scan)
-        return send_to_quick_scan(), 1;
+    if (quick_scan.top() && !order.is_of_last_scan) { // who scans here would wonder why nothing comes
+        quick_scan.present(
+            lang_get_string("kvn", "Quick scan has the scanner. Close it to scan into the job."));
+        return 1;
+    }
     const auto store = clv_img_mng_get_store(img_mng);
-    if (!job || mode != KVN_MODE_SCAN || !store)
-        return refuse(why_no_scan()), 1;
+    if (const char *const why = why_no_scan())
+        return refuse(why), 1;
     if (store->is_away())
         return refuse(disk_trouble(job->capture).c_str()), 1;
     if (order.fills_place_holders && !img_search(*store, SEARCH_PLACE_HOLDER, 0))
         return refuse(order.is_batch ? lang_get_string("img_mng", "No more placeholder present")
                                      : lang_get_string("img_mng", "No placeholder present")),
                1;
-    if (order.with_tool && scan_tool)
-        if (const std::string why = clv_scan_tool_get_refusal(scan_tool); !why.empty())
+    if (order.with_tool && scan_tool.tool())
+        if (const std::string why = clv_scan_tool_get_refusal(scan_tool.tool()); !why.empty())
             return refuse(why.c_str()), 1;
 
     clv_img_mng_expect_page(img_mng);
@@ -187,21 +187,23 @@ int clv_kvn::scan(const scan_order &order)
 
     save_settings();
     const scan_request request = request_of(order, where);
-    sheet = 0;
-    sheets = order.is_batch && order.count < scan_order().count ? order.count : 0;
-    place = place_of(order, where);
-    was_in_haste = g_get_monotonic_time() - broke_off_at < TIME_TO_READ;
+    progress.begin(
+        {.sheets = order.is_batch && order.count < scan_order().count ? order.count : 0,
+         .place = order.fills_place_holders
+                      ? lang_get_string("scan_status", "Into the placeholders")
+                      : scan_place_text(*store, where, clv_img_mng_get_image_pos(img_mng), order.is_batch),
+         .broke_off = broke_off_at});
     const auto next = [](int &once, int otherwise) {
         const int seconds = std::exchange(once, 0);
         return seconds ? seconds : otherwise;
     };
     if (order.is_batch) {
-        drx_scan_set_batch_wait(*engine, next(batch_delay, job->batch_delay));
-        drx_scan_set_batch_start_wait(*engine, next(batch_start_delay, job->batch_start_delay));
-        drx_scan_set_image_wait(*engine, job->image_delay);
+        drx_scan_set_batch_wait(*engine, next(delays.batch, job->delays.batch));
+        drx_scan_set_batch_start_wait(*engine, next(delays.batch_start, job->delays.batch_start));
+        drx_scan_set_image_wait(*engine, job->delays.image);
     } else {
-        drx_scan_set_batch_wait(*engine, job->batch_delay); // a scanner may feed itself
-        drx_scan_set_image_wait(*engine, next(image_delay, job->image_delay));
+        drx_scan_set_batch_wait(*engine, job->delays.batch); // a scanner may feed itself
+        drx_scan_set_image_wait(*engine, next(delays.image, job->delays.image));
     }
     const auto names = clv_img_mng_get_names(img_mng);
     scanned_into = store;
@@ -214,8 +216,8 @@ int clv_kvn::scan(const scan_order &order)
                                  .max_pages = names ? names->max_images() : 0,
                                  .ended = [this](const scan_to_job_result &result) {
                                      gui_call([&, this] { // after this the window may be gone
-                                         if (scan_tool)
-                                             clv_scan_tool_set_taken(scan_tool, result.pages,
+                                         if (scan_tool.tool())
+                                             clv_scan_tool_set_taken(scan_tool.tool(), result.pages,
                                                                      file_list_used(*scanned_into->list));
                                          scan_ended(result);
                                      });
@@ -230,51 +232,35 @@ int clv_kvn::scan(const scan_order &order)
     return 1;
 }
 
-std::string clv_kvn::place_of(const scan_order &order, const img_place &where) const
-{
-    if (order.fills_place_holders)
-        return lang_get_string("scan_status", "Into the placeholders");
-    const auto store = clv_img_mng_get_store(img_mng);
-    const int position = img_position_of(*store, where.slot, clv_img_mng_get_image_pos(img_mng));
-    if (!position || (where.mode != PUT_INSERT && where.mode != PUT_REPLACE))
-        return "";
-    const char *const text = where.mode == PUT_INSERT
-                                 ? where.before ? lang_get_string_fmt("scan_status", "Insert before page %d")
-                                                : lang_get_string_fmt("scan_status", "Insert after page %d")
-                             : order.is_batch ? lang_get_string_fmt("scan_status", "Replace from page %d on")
-                                              : lang_get_string_fmt("scan_status", "Replace page %d");
-    return clv_strdup_printf(text, position);
-}
-
 const char *clv_kvn::why_no_scan() const
 {
-    return job ? lang_get_string("kvn", "There is no scanner to scan with.")
-               : lang_get_string("prune_sel_job", "Please load a job");
+    return !job || !clv_img_mng_get_store(img_mng) ? lang_get_string("prune_sel_job", "Please load a job")
+           : is_connecting         ? lang_get_string("kvn", "The scanner is not connected yet.")
+           : mode != KVN_MODE_SCAN ? lang_get_string("kvn", "There is no scanner to scan with.")
+                                   : nullptr;
 }
 
-std::string clv_kvn::next_place() const
+// After a register in A3, letters would be scanned in A3.
+std::string clv_kvn::paper_of_last_job() const
 {
-    const img_place next = clv_img_mng_get_place(img_mng);
-    const auto store = clv_img_mng_get_store(img_mng);
-    if (mode != KVN_MODE_SCAN || !store || (next.mode != PUT_INSERT && next.mode != PUT_REPLACE))
-        return "";
-    const int position = img_position_of(*store, next.slot, clv_img_mng_get_image_pos(img_mng));
-    if (!position)
-        return lang_get_string("scan_status", "The next scan goes to the end");
-    const bool is_of_sheet = scan_to_job_is_of_sheet(*store, next.slot);
-    const char *const text =
-        next.mode == PUT_REPLACE && is_of_sheet
-            ? lang_get_string_fmt("scan_status", "The next scan replaces page %d, in duplex its whole sheet")
-        : next.mode == PUT_REPLACE ? lang_get_string_fmt("scan_status", "The next scan replaces page %d")
-        : next.before              ? lang_get_string_fmt("scan_status", "The next scan goes before page %d")
-        : next.asks ? lang_get_string_fmt("scan_status", "The next scan goes beside page %d") // it will ask
-                    : lang_get_string_fmt("scan_status", "The next scan goes after page %d");
-    return clv_strdup_printf(text, position);
+    const drx_par_entry *const size = paper.par() && !clv_img_mng_images_avail(img_mng)
+                                          ? drx_par_get_entry(*paper.par(), "docsize")
+                                          : nullptr;
+    return size && size->value == kept_paper
+               ? clv_strdup_printf(
+                     lang_get_string_fmt("scan_status", "The paper size is that of the last job: %s"),
+                     settings_lang_get_short("docsize", kept_paper.c_str()).text.c_str())
+               : "";
 }
 
 void clv_kvn::tell_next() const
 {
-    std::string next = next_place();
+    const auto store = clv_img_mng_get_store(img_mng);
+    std::string next = mode == KVN_MODE_SCAN && store ? scan_next_text(*store, clv_img_mng_get_place(img_mng),
+                                                                       clv_img_mng_get_image_pos(img_mng))
+                                                      : "";
+    if (next.empty())
+        next = paper_of_last_job();
     if (is_rescan) // who has forgotten it would miss the sheets that follow
         next =
             lang_get_string("scan_status", "The next scan brings the last one again, with these settings") +
@@ -283,26 +269,9 @@ void clv_kvn::tell_next() const
     clv_img_mng_tell_next(img_mng, next);
 }
 
-// On the engine's thread.
-std::string clv_kvn::progress() const
-{
-    const int at = std::max(sheet, 1);
-    std::string text =
-        sheets > 1
-            ? clv_strdup_printf(lang_get_string_fmt("scan_status", "Scanning page %d of %d"), at, sheets)
-        : at > 1 ? clv_strdup_printf(lang_get_string_fmt("scan_status", "Scanning page %d"), at)
-                 : lang_get_string("scan_status", "Scanning");
-    const bool was_refused = g_get_monotonic_time() - refused_at < TIME_TO_READ;
-    for (const std::string &more : {place, std::string(was_in_haste && at == 1 ? broken_off() : ""),
-                                    std::string(was_refused ? refusal() : "")})
-        text += more.empty() ? "" : "  ·  " + more;
-    return text;
-}
-
 void clv_kvn::scan_begins()
 {
     is_stopped = false;
-    refused_at = 0;
     finalize_line_go_on(finalized);
     tell(nullptr, CLV_STATUS_ANIMATE_ON);
     kvn_debug_printf_msg("Start Scan\n");
@@ -350,7 +319,7 @@ void clv_kvn::scan_ended(const scan_to_job_result &result)
 void clv_kvn::show_activity()
 {
     const unsigned now = activities();
-    gtk_widget_set_sensitive(settings, !quick_scan_top && !(now & ACTIVE_ANY_SCAN));
+    gtk_widget_set_sensitive(settings, !quick_scan.top() && !(now & ACTIVE_ANY_SCAN));
     clv_ctrl_set_scan_active(control_bars, now & ACTIVE_SCAN);
 }
 
@@ -377,9 +346,31 @@ void clv_kvn::tell_end(GtkWidget *where, scan_to_job_end end) const
                                        "was not taken: scan it again into another job."),
                        CLV_STATUS_TELL_ERROR);
     else if (end == SCAN_TO_JOB_BROKEN_OFF)
-        clv_status_put(where, broken_off(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+        clv_status_put(where, scan_broken_off_text(), CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
     else
         clv_status_put(where, refusal_of_page().c_str(), CLV_STATUS_TELL_ERROR);
+}
+
+// ---- the scan tool ----
+
+int clv_kvn::open_scan_tool()
+{
+    if (const char *const why = why_no_scan())
+        return tell_info(why), 1;
+    scan_tool.open([this](GtkWidget *tool) {
+        clv_scan_tool_set_hotkey_file(tool, gen_path({job->files, "tool-hotkeys"}));
+        clv_scan_tool_set_save_func(tool, [this] { return scan({.is_of_last_scan = true}); });
+        show_scan_tool_scanner();
+        use_settings_files(clv_scan_tool_get_settings(tool));
+    });
+    return 0;
+}
+
+void clv_kvn::show_scan_tool_scanner()
+{
+    const drx_host &scanner = drx_get_host(*engine->drx);
+    if (scan_tool.tool())
+        clv_scan_tool_set_host(scan_tool.tool(), scanner.address.c_str(), scanner.proxy.c_str());
 }
 
 // ---- what steers scans ----
@@ -422,6 +413,8 @@ int clv_kvn::keep_settings(const script_signal_call &call, bool saves)
     }
     const auto kept = asks ? settings_misc_load_settings_browse(self, capture.c_str(), SETTINGS_OF_MAIN)
                            : settings_misc_load_settings(capture.c_str(), name.c_str(), SETTINGS_OF_MAIN);
+    if (!kept && !asks)
+        return signal_fails("no settings are kept under that name");
     return kept ? clv_settings_merge_par_str(settings, kept->c_str(), "restore-settings") : 1;
 }
 
@@ -430,10 +423,13 @@ std::vector<signal_command> clv_kvn::scan_commands()
     using call = const script_signal_call &;
     const auto prepare = [this](std::vector<std::string> scan_request::*list) {
         return [this, list](call now) {
-            if (activities() & ACTIVE_SCAN || !now.message)
-                return now.message ? DRX_SCAN_RUNNING : DRX_SCAN_BAD_ARGUMENT;
+            if (!now.message)
+                return signal_fails("its message has settings: dpi:300+duplex:on"),
+                       int{DRX_SCAN_BAD_ARGUMENT};
+            if (activities() & ACTIVE_SCAN)
+                return signal_fails("a scan runs: settings are for the next one"), int{DRX_SCAN_RUNNING};
             (prepared.*list).emplace_back(now.message);
-            return DRX_SCAN_OK;
+            return int{DRX_SCAN_OK};
         };
     };
     describe_signals();

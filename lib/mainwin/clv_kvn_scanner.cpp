@@ -17,6 +17,7 @@
 #include "scanner/clv_events.h"
 #include "scanner/drx_command.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
 #include "settings/clv_device_finder.h"
 #include "settings/clv_scanner_edit.h"
 #include "settings/clv_settings.h"
@@ -28,6 +29,7 @@ namespace
 {
 
 constexpr int REMOTE_PORT = 8117;
+constexpr char PAPER[] = "KvnProperties.PaperSizeLast"; // which the last job without settings has begun with
 constexpr unsigned OF_THE_PAGES = ACTIVE_PAGES | ACTIVE_PUTTING | ACTIVE_LOADING; // which need no scanner
 
 void merge(drx_par &par, const std::string &settings, const char *who, bool is_fixed)
@@ -85,8 +87,12 @@ void clv_kvn::set_up_scanner(bool connect)
         tell(lang_get_string("scan_status", "Connect"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
         hear_scanner(false); // it serves one at a time
         const std::string mac = scanner.mac;
+        const bool was_connecting = std::exchange(is_connecting, true);
         par = kvn_connect_get_drx_par(status, scanner, silent_because);
-        if (is_gone(self) || !job)
+        if (is_gone(self))
+            return;
+        is_connecting = was_connecting;
+        if (!job)
             return;
         if (par && scanner.mac != mac) {
             // While it connected, others may have changed the rest.
@@ -96,11 +102,12 @@ void clv_kvn::set_up_scanner(bool connect)
                 kvn_scanner_cfg_write_file(now, directory.c_str());
         }
     }
+    const clv_kvn_mode wanted = std::exchange(mode, par ? KVN_MODE_SCAN : KVN_MODE_VIEWER);
     if (par) {
         drx_scan_set_host(*engine, scanner.host.c_str());
         drx_scan_set_proxy(*engine, scanner.proxy.c_str());
         if (global_prop.edip_user_script && hotkeys)
-            wait_for([file = hotkeys->file(), path = gen_path({job->capture, "tmp", "kvn.edip-scr"}),
+            wait_for([file = hotkeys->keys(), path = gen_path({job->capture, "tmp", "kvn.edip-scr"}),
                       scanner](const std::stop_token &) {
                 hotkey_gen_send_edip_user_script(file, path.c_str(), REMOTE_PORT, scanner.host.c_str(),
                                                  scanner.proxy.c_str());
@@ -113,10 +120,9 @@ void clv_kvn::set_up_scanner(bool connect)
             "kvn", "The scanner %s does not answer. Is it switched on? The job is open for looking and "
                    "correcting. To scan, choose \"Job\", \"Open the last job\".");
         tell_info((clv_strdup_printf(text, host.c_str()) + "\n\n" + silent_because).c_str());
-    } else if (mode == KVN_MODE_SCAN) {
+    } else if (wanted == KVN_MODE_SCAN) {
         tell_info(lang_get_string("common", "Can't get scanner settings. viewer modus"));
     }
-    mode = par ? KVN_MODE_SCAN : KVN_MODE_VIEWER;
     script_module_set_drx_par(par, SLOT_MAIN);
     show_scan_tool_scanner();
     kvn_script_signal_send("signal-script-settings-init");
@@ -160,7 +166,7 @@ int clv_kvn::shut_scanner_down()
     const std::string id = kvn_scanner_cfg_get_chosen();
     const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(KVN_ENV.path_cfg_scanner.c_str(), id.c_str());
     if (id == VIRTUAL_RESCAN || scanner.id.empty())
-        return 1;
+        return signal_fails("no scanner is chosen");
     if (!leave())
         return 1;
     kvn_connect_clear_cache(); // it has to be connected anew
@@ -177,6 +183,8 @@ int clv_kvn::reset_scanner()
 {
     prepared = {};
     const drx_host scanner = drx_get_host(*engine->drx);
+    if (const char *const why = scanner.address.empty() ? why_no_scan() : nullptr)
+        return tell_info(why), 1;
     return tell_answer(
         ask_scanner(scanner.address, scanner.proxy, [](drx_req &drx) { return drx_reset(drx, "settings"); }),
         lang_get_string("kvn", "The scanner was reset."));
@@ -256,19 +264,32 @@ int clv_kvn::do_internal(const std::string &command, const script_signal_call &c
 
 void clv_kvn::load_settings(drx_par &par)
 {
+    const drx_par_entry *const size = drx_par_get_entry(par, "docsize");
+    const std::string found = size ? size->value : "";
+    bool has_settings = false;
     drx_par_entry_clr_fixed_all(par, DRX_PAR_FIX_2); // by the job before
     for (const scan_set &set : scan_sets_read(job->files, scanner_id)) {
+        has_settings = has_settings || !set.settings.empty();
         drx_par_entry_clr_fixed_all(par, DRX_PAR_FIX_2); // or for another scanner
         merge(par, set.settings, "the job", false);
         merge(par, set.fixed, "the job", true);
-        tool = {.tool_front = set.tool_front, .tool_back = set.tool_back, .tool_duplex = set.tool_duplex};
+        scan_tool.keep(
+            {.tool_front = set.tool_front, .tool_back = set.tool_back, .tool_duplex = set.tool_duplex});
     }
     drx_par_do_update(par, DRX_PAR_CHECK_ALL);
+    if (has_settings)
+        return;
+    // Else it goes on with those of the last job. Once is enough to say so.
+    if (found != kvn_env_cfg_get_str(PAPER, found.c_str())) {
+        kept_paper = found;
+        paper.hold(par.shared_from_this());
+    }
+    kvn_env_cfg_set_str(PAPER, found.c_str());
 }
 
 scan_set clv_kvn::current_set() const
 {
-    scan_set set = tool_set();
+    scan_set set = scan_tool.regions();
     set.settings = clv_settings_get_par_str_ext(settings, ~0u);
     set.fixed = clv_settings_get_par_str_fixed(settings, 2);
     return set;
@@ -301,7 +322,7 @@ void clv_kvn::use_settings_files(GtkWidget *bar)
             return;
         merge(*par, set->settings, "a file", false);
         merge(*par, set->fixed, "a file", true);
-        set_tool(*set);
+        scan_tool.set_regions(*set);
     });
 }
 

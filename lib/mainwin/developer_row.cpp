@@ -3,7 +3,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/widget_class.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 #include "script/signal_properties.h"
 #include "windows/clv_kvn_debug.h"
 

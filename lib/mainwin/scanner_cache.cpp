@@ -3,8 +3,8 @@
 #include "foundation/log.h"
 #include "parameters/drx_par_entry.h"
 #include "scanner/drx_req.h"
-#include "script/script_signal.h"
 #include "script/signal_properties.h"
+#include "script/signal_widgets.h"
 #include "settings/clv_drx_connect.h"
 #include "settings/scanner_model.h"
 
@@ -39,8 +39,8 @@ std::shared_ptr<drx_par> kvn_connect_get_drx_par(GtkWidget *status, kvn_scanner_
             LogPrint(LOG_TIME, "%s: WARNING not connected\n", __func__);
             return nullptr;
         }
-        const auto par = drx_get_par(status, scanner.host.c_str(), scanner.proxy.c_str(), nullptr, {},
-                                     DRX_AFTER_A_CRASH);
+        const auto par =
+            drx_get_par(status, scanner.host.c_str(), scanner.proxy.c_str(), nullptr, {}, DRX_AFTER_A_CRASH);
         if (!par)
             return nullptr;
         cache.insert(cache.begin(), {scanner.host, scanner.proxy, answer.mac, par});

@@ -1,11 +1,14 @@
 #pragma once
 
 #include "masks/mask_file.h"
-#include "script/signal_command.h"
+
+#include <gtk/gtk.h>
 
 #include <functional>
 #include <string>
 #include <vector>
+
+struct signal_command;
 
 // What a window with tools does for its mask signals: "<prefix>-save-mask", "-restore-mask", "-remove-mask"
 // and "-mask-changed", which a choice of masks sends.

@@ -11,6 +11,7 @@
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
+#include <utility>
 
 namespace
 {
@@ -70,11 +71,13 @@ bool send_to(int fd, const std::string &name, const std::string &text)
            send(fd, text.data(), text.size(), MSG_NOSIGNAL) == static_cast<ssize_t>(text.size());
 }
 
-bool is_of_this_user(int fd)
+std::optional<int> process_of_this_user(int fd) // nothing: the other end is another user's
 {
     ucred peer{};
     socklen_t size = sizeof peer;
-    return getsockopt(fd, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
+    if (getsockopt(fd, SOL_SOCKET, SO_PEERCRED, &peer, &size) != 0 || peer.uid != geteuid())
+        return {};
+    return peer.pid;
 }
 
 std::optional<std::string> receive_from(int fd) // nothing: the other end has closed
@@ -88,8 +91,9 @@ std::optional<std::string> receive_from(int fd) // nothing: the other end has cl
 
 using shared_receiver = std::shared_ptr<one_instance::receiver>; // empty once the name is released
 
-struct sender {
+struct connection {
     descriptor socket;
+    int process;
     shared_receiver receive;
 };
 
@@ -101,12 +105,17 @@ void forget(gpointer data)
 
 gboolean receive_text(int fd, GIOCondition, gpointer data)
 {
-    const one_instance::receiver receive = *static_cast<sender *>(data)->receive; // it may release the name
+    const connection &from = *static_cast<connection *>(data);
+    const one_instance::receiver receive = *from.receive; // it may release the name
     const auto text = receive_from(fd);
     if (!text || !receive) // it only looked whether somebody is here; or nobody is any more
         return G_SOURCE_REMOVE;
-    const std::string answer = receive(*text);
-    send(fd, answer.data(), answer.size(), MSG_NOSIGNAL);
+    const auto to = std::make_shared<int>(fd); // -1: it has its answer
+    const auto answer = [to](const std::string &what) {
+        if (*to >= 0)
+            send(std::exchange(*to, -1), what.data(), what.size(), MSG_NOSIGNAL);
+    };
+    answer(receive(*text, {from.process, answer}));
     return G_SOURCE_REMOVE;
 }
 
@@ -115,9 +124,10 @@ gboolean accept_sender(int fd, GIOCondition, gpointer data)
     const int peer = accept4(fd, nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK);
     if (peer < 0)
         return G_SOURCE_CONTINUE;
-    auto from = new sender{descriptor(peer), *static_cast<shared_receiver *>(data)};
-    if (is_of_this_user(peer))
-        g_unix_fd_add_full(G_PRIORITY_DEFAULT, peer, G_IO_IN, receive_text, from, forget<sender>);
+    const auto process = process_of_this_user(peer);
+    auto from = new connection{descriptor(peer), process.value_or(0), *static_cast<shared_receiver *>(data)};
+    if (process)
+        g_unix_fd_add_full(G_PRIORITY_DEFAULT, peer, G_IO_IN, receive_text, from, forget<connection>);
     else
         delete from;
     return G_SOURCE_CONTINUE;

@@ -12,9 +12,15 @@ class one_instance
 public:
     enum result { HELD, HELD_BY_ANOTHER, NOT_POSSIBLE }; // errno tells why not
 
-    // What comes of a text, which is never empty; the sender gets it. Runs on the thread that serves the
-    // default GLib main context, also while an earlier text still runs a main loop of its own.
-    using receiver = std::function<std::string(const std::string &text)>;
+    // A process that has handed over a text, and waits for what comes of it.
+    struct sender {
+        int process;
+        std::function<void(const std::string &answer)>
+            go_on; // it gets its answer before the receiver returns
+    };
+    // What comes of a text, which is never empty. Runs on the thread that serves the default GLib main
+    // context, also while an earlier text still runs a main loop of its own.
+    using receiver = std::function<std::string(const std::string &text, const sender &from)>;
 
     one_instance() = default;
     ~one_instance() { release(); }
@@ -35,5 +41,6 @@ private:
 // Waits for what the holder of the name makes of the text. Nothing: nobody holds it, or the holder ended
 // before it answered.
 std::optional<std::string> one_instance_ask(const std::string &name, const std::string &text);
-// The same, but a holder that is busy for longer than a second is left to it. False: nobody has taken the text.
+// The same, but a holder that is busy for longer than a second is left to it. False: nobody has taken the
+// text.
 bool one_instance_tell(const std::string &name, const std::string &text);

@@ -4,7 +4,7 @@
 #include "foundation/lang.h"
 #include "quickscan/pad_session.h"
 #include "script/clv_dialog_cfg.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 #include "settings/clv_device_finder.h"
 
 namespace

@@ -11,6 +11,7 @@
 #include "script/clv_script.h"
 #include "script/clv_status_signal.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
 #include "settings/clv_settings.h"
 #include "view/clv_user_format.h"
 

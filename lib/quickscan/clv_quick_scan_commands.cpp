@@ -1,5 +1,6 @@
 #include "dialog/clv_ask.h"
 #include "quickscan/clv_quick_scan_members.h"
+#include "script/signal_command.h"
 #include "settings/clv_settings.h"
 #include "view/clv_view.h"
 #include "view/view_commands.h"

@@ -9,9 +9,11 @@
 #include "quickscan/clv_quick_scan.h"
 #include "quickscan/pad_save.h"
 #include "scan/drx_scan.h"
-#include "script/signal_command.h"
 
 #include <mutex>
+
+struct script_signal_call;
+struct signal_command;
 
 // The inside of the quick-scan window, for its own files:
 //

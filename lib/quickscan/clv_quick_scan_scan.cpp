@@ -16,6 +16,8 @@
 #include "scan/drx_scan_run.h"
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
+#include "script/signal_command.h"
+#include "script/signal_widgets.h"
 #include "settings/clv_settings.h"
 #include "users/modes.h"
 #include "view/clv_view.h"

@@ -17,6 +17,7 @@
 #include "scanner/drx_encode.h"
 #include "script/script_module.h"
 #include "script/script_state.h"
+#include "script/signal_call.h"
 #include "settings/clv_drx_connect.h"
 #include "settings/clv_settings.h"
 #include "settings/drx_get_par.h"

@@ -19,6 +19,8 @@
 #include "script/clv_script.h"
 #include "script/clv_status_signal.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
+#include "script/signal_widgets.h"
 #include "settings/clv_settings.h"
 #include "users/modes.h"
 #include "view/clv_view.h"

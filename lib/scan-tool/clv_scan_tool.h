@@ -2,7 +2,6 @@
 
 #include "hotkeys/hotkey_table.h"
 #include "scan/scan_request.h"
-#include "script/signal_command.h"
 
 // The scan tool: a preview of the document on the scanner, and on it the tools with which the operator draws
 // what he wants of it. These regions are what the next scans bring: into the open job, where a main window

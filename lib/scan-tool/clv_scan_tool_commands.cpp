@@ -6,6 +6,8 @@
 #include "hotkeys/signal_hotkey_run.h"
 #include "masks/mask_commands.h"
 #include "script/script_module.h"
+#include "script/signal_command.h"
+#include "script/signal_widgets.h"
 #include "settings/clv_settings.h"
 #include "view/clv_view.h"
 #include "view/view_commands.h"

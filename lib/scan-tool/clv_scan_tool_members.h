@@ -6,6 +6,8 @@
 #include "settings/par_binding.h"
 #include "view/tool.h"
 
+struct signal_command;
+
 // The inside of the scan tool, for its own files:
 //
 //     clv_scan_tool.cpp           the window, its settings, its regions and its scans

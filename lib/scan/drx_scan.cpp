@@ -178,7 +178,7 @@ int drx_scan_call(drx_scan_engine &engine, drx_scan_callback_type type, const dr
     } catch (const std::exception &fault) {
         LogPrint(LOG_TIME, "drx_scan: ERROR in a callback: %s\n", fault.what());
     }
-    if (name)
+    if (name && answer)
         LogPrint(LOG_TIME, "drx_scan: exit(%d) %s\n", answer, name);
     return answer;
 }

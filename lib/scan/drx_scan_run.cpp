@@ -164,9 +164,6 @@ private:
                 return drx_srv_chopt(run.drx,
                                      {{"imageFront", config.rescan_image}, {"pathJobTemp", config.tmp_dir}});
             });
-        for (const name_id &each : MODES)
-            if (has(unsigned(each.id)))
-                LogPrint(LOG_TIME, "drx_scan: %s\n", each.name);
         drx_scan_call_status(engine_, DRX_SCAN_STATUS_OPEN);
         if (engine_.owns_session)
             must(+[](drx_scan_run &run) { return drx_open(run.drx); });
@@ -368,7 +365,11 @@ void end_run(drx_scan_engine &engine)
 
 void drx_scan_thread(drx_scan_engine &engine)
 {
-    LogPrint(LOG_TIME, "drx_scan_start: mode 0x%08x\n", engine.mode);
+    std::string modes;
+    for (const name_id &each : MODES)
+        if (engine.mode & unsigned(each.id))
+            modes += std::string(" ") + each.name;
+    LogPrint(LOG_TIME, "drx_scan_start: mode 0x%08x%s\n", engine.mode, modes.c_str());
     auto progress = engine.drx->progress;
     try {
         runner(engine).run();

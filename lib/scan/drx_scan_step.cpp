@@ -22,9 +22,11 @@ std::string log_text(const char *name, const msg_list &list)
     return text + "\n";
 }
 
-// A part of the log that support takes out by its name.
-void log_block(const char *name, const std::string &text, int error)
+// A part of the log that support takes out by its name. What agrees needs none: the log has it already.
+void log_difference(const char *name, const std::string &text, int error)
 {
+    if (!error)
+        return;
     LogPrint(LOG_TIME,
              "drx_scan_check_settings: LOG_START \"%s\"\n%sresult=%d\n"
              "drx_scan_check_settings: LOG_END \"%s\"\n",
@@ -230,7 +232,7 @@ int drx_scan_check_settings(drx_scan_run &run)
                                            {{"scanmode", {}}, {"bidirectional", {}}, {"docoutput", {}}});
     engine.differences = min_lex_split_msg_cmp_list(told, run.sent);
     const int differ = engine.differences.empty() ? int(DRX_OK) : int(DRX_API_ERR_SCANNER_PAR_DIFFER);
-    log_block("settings-check", log_text("set", run.sent) + log_text("get", told), differ);
+    log_difference("settings-check", log_text("set", run.sent) + log_text("get", told), differ);
     if (differ) {
         engine.differences.insert(engine.differences.begin(), "get:set");
         drx_scan_call(engine, DRX_DEBUG_FUNC);
@@ -243,7 +245,7 @@ int drx_scan_check_settings(drx_scan_run &run)
         (engine.mode & DRX_SCAN_PREVIEW ? size_difference("preview", engine.preview) : "") +
         (engine.mode & DRX_SCAN_IMAGE ? size_difference("image", engine.image) : "");
     const int result = differences.empty() ? int(DRX_OK) : int(DRX_API_ERR_IMAGE_W_H_DIFFER);
-    log_block("check-image-w-h", differences, result);
+    log_difference("check-image-w-h", differences, result);
     return result;
 }
 

@@ -10,6 +10,7 @@
 #include "script/signal_command.h"
 #include "script/signal_program.h"
 #include "script/signal_properties.h"
+#include "script/signal_widgets.h"
 #include "users/modes.h"
 
 #include <gdk/gdkkeysyms.h>

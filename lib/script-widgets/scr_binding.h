@@ -1,9 +1,10 @@
 #pragma once
 
 #include "script/kvn_script.h"
-#include "script/script_signal.h"
 
 #include <string>
+
+struct signal_properties;
 
 // What ties a widget of a layout script to the signal bus: the signal that it sends and follows, the hotkey
 // program that it runs instead, and the names under which keys, devices and other programs reach it. Buttons,

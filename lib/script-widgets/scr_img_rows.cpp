@@ -1,5 +1,7 @@
 #include "script-widgets/scr_img_rows.h"
 
+#include "script/signal_call.h"
+
 namespace
 {
 

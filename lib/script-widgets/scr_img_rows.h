@@ -1,7 +1,7 @@
 #pragma once
 
 #include "script-widgets/scr_img_select.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 
 #include <initializer_list>
 #include <optional>

@@ -5,7 +5,7 @@
 #include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
 #include "script/kvn_script.h"
-#include "script/script_signal.h"
+#include "script/signal_widgets.h"
 
 #include <algorithm>
 #include <array>

@@ -10,6 +10,7 @@
 #include "platform/replace_file.h"
 #include "script/hotkey_cmd_list.h"
 #include "script/signal_command.h"
+#include "script/signal_widgets.h"
 
 #include <algorithm>
 #include <array>
@@ -56,7 +57,7 @@ int record(const script_signal_call &call)
                 {.name = "signal-hotkey-edit", .message = text.c_str(), .owner = call.handler_owner}) != 0)
             recorded = std::move(lines); // while a scan runs nobody edits: it waits for the next "off"
     } else {
-        return 1;
+        return signal_fails("its message is \"on\" or \"off\"");
     }
     return 0;
 }

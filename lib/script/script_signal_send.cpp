@@ -2,7 +2,7 @@
 
 #include "config/activity.h"
 #include "config/global_prop.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 
 int embedded_send(const std::function<int()> &send, const std::stop_token &stop)
 {

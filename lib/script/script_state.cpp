@@ -3,7 +3,8 @@
 #include "config/activity.h"
 #include "foundation/clv_str.h"
 #include "platform/gui_call.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
+#include "script/signal_widgets.h"
 
 #include <atomic>
 #include <strings.h>

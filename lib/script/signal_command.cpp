@@ -1,7 +1,10 @@
 #include "script/signal_command.h"
 
 #include "config/activity.h"
+#include "config/user_talk.h"
 #include "dialog/wait_for.h"
+#include "foundation/log.h"
+#include "script/script_signal.h"
 
 #include <cstring>
 
@@ -27,6 +30,13 @@ void kvn_script_signal_follow(GtkWidget *widget, std::vector<signal_command> new
     for (signal_command &each : news)
         each.beside = BESIDE_ANYTHING;
     kvn_script_signal_listen(widget, std::move(news), scope);
+}
+
+int signal_fails(const char *why)
+{
+    LogPrint(LOG_TIME, "Signal: %s\n", why);
+    user_messages_kept::keep(why);
+    return 1;
 }
 
 std::string signal_wait_for_turn(unsigned beside)

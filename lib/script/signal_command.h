@@ -1,6 +1,6 @@
 #pragma once
 
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 
 #include <optional>
 #include <string>
@@ -74,6 +74,10 @@ private:
 // turned or a scan that was stopped, is waited for, while the windows live on: look again whether yours is
 // still there.
 std::string signal_wait_for_turn(unsigned beside);
+
+// For a command that its sender has sent wrongly, such as without its message: the reason for who writes
+// scripts, in the log and with `kvn-remote`. No window bothers the user with it. Gives 1.
+int signal_fails(const char *why);
 
 struct signal_scope {
     const void *owner = nullptr; // the layout script whose own sends are meant

@@ -4,7 +4,7 @@
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 #include "script/script_record.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 #include "script/signal_properties.h"
 
 #include <algorithm>

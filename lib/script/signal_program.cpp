@@ -51,5 +51,7 @@ program_turn::program_turn(std::shared_ptr<program_life> whose)
     : before_(std::exchange(now.whose, std::move(whose))),
       depth_before_(std::exchange(now.depth, g_main_depth()))
 {
+    if (now.whose && now.whose->is_unattended)
+        told_.emplace();
 }
 program_turn::~program_turn() { now = {std::move(before_), depth_before_}; }

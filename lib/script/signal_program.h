@@ -1,7 +1,10 @@
 #pragma once
 
+#include "config/user_talk.h"
+
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 // Buttons and keys can run a hotkey program, a text such as `signal "signal-kvn-single-scan"; wait
@@ -19,17 +22,19 @@ void signal_program_stop();
 class program_life
 {
 public:
-    program_life() = default;
+    explicit program_life(bool unattended = false) : is_unattended(unattended) {}
     ~program_life();
     program_life(const program_life &) = delete;
     program_life &operator=(const program_life &) = delete;
 
     void at_end(std::function<void()> work); // for handlers of its signals; runs on the GUI thread
 
+    const bool is_unattended; // another program has started it: nobody may be there who closes messages
+
 private:
     std::vector<std::function<void()>> left_;
 };
-// Whose signals this thread sends and carries out. Null: those of a person, or of another process.
+// Whose signals and calls this thread sends and carries out. Null: those of a person, or of another process.
 std::shared_ptr<program_life> program_now();
 class program_turn
 {
@@ -42,4 +47,15 @@ public:
 private:
     std::shared_ptr<program_life> before_;
     int depth_before_;
+    std::optional<user_messages_kept> told_; // in the status line and the log alone
 };
+
+// For the GUI thread: what its commands and messages are there is this thread's program's.
+template <class Work>
+auto of_this_program(Work work)
+{
+    return [work = std::move(work), program = program_now()] {
+        const program_turn turn(program);
+        return work();
+    };
+}

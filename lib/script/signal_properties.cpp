@@ -2,7 +2,7 @@
 
 #include "config/kvn_cfg.h"
 #include "foundation/log.h"
-#include "script/script_signal.h"
+#include "script/signal_widgets.h"
 
 #include <deque>
 #include <string_view>

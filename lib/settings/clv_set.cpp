@@ -5,6 +5,7 @@
 #include "foundation/log.h"
 #include "platform/gui_call.h"
 #include "script/script_module.h"
+#include "script/script_signal.h"
 #include "script/signal_command.h"
 #include "settings/par_binding.h"
 #include "settings/set_editors.h"

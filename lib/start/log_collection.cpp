@@ -13,6 +13,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <memory>
 
 namespace
@@ -74,12 +75,22 @@ void append_failed_jobs(FILE *out)
     }
 }
 
+// The running program would go on writing into the file that has gone.
+bool is_log(const std::string &log, const std::string &target)
+{
+    std::error_code none;
+    return std::filesystem::equivalent(log, target, none) ||
+           std::filesystem::equivalent(name_beside(log, "", ".old"), target, none);
+}
+
 } // namespace
 
 int log_collection_write(const char *log_file, const char *target, const char *job_capture_path,
                          const char *note)
 {
     const std::string log = log_file;
+    if (is_log(log, target))
+        return EEXIST;
     const replace_result result = replace_file(
         target,
         [&](FILE *out) {
@@ -103,6 +114,8 @@ int log_collection_write(const char *log_file, const char *target, const char *j
 
 int log_save(const std::string &log_file, const std::string &target)
 {
+    if (is_log(log_file, target))
+        return EEXIST;
     for (const std::string ending : {"", ".old"}) {
         const std::string from = name_beside(log_file, "", ending), to = name_beside(target, "", ending);
         const auto copy = [&from](FILE *out) { return append_file(out, from), 0; };

@@ -8,6 +8,7 @@
 //
 // `job_capture_path` is null when no job is open; without a `note` the last line tells that the user saved
 // it. 0, or the errno of what kept it from being written: an older bundle of that name is then still whole.
+// EEXIST: that is the log.
 int log_collection_write(const char *log_file, const char *target, const char *job_capture_path,
                          const char *note);
 

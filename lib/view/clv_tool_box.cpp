@@ -6,6 +6,7 @@
 #include "foundation/lang.h"
 #include "script/kvn_script.h"
 #include "script/script_module.h"
+#include "script/script_signal.h"
 #include "script/signal_command.h"
 
 #include <algorithm>

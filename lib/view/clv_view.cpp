@@ -4,6 +4,7 @@
 #include "foundation/lang.h"
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
+#include "script/script_signal.h"
 #include "script/signal_command.h"
 #include "script/signal_properties.h"
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "dialog/clv_status.h"
-#include "script/script_signal.h"
 #include "view/clv_draw.h"
 #include "view/view_page.h"
 #include "view/view_scripts.h"

@@ -6,6 +6,8 @@
 #include <atomic>
 #include <span>
 
+struct script_signal_call;
+
 // What the files of the view share.
 
 enum zoom_step { ZOOM_IN, ZOOM_OUT, ZOOM_ORIGINAL, ZOOM_WINDOW, ZOOM_WIDTH, ZOOM_HEIGHT };

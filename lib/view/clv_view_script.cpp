@@ -2,6 +2,7 @@
 #include "script/clv_script.h"
 #include "script/clv_var_box.h"
 #include "script/script_module.h"
+#include "script/script_signal.h"
 #include "script/signal_command.h"
 #include "view/clv_view_members.h"
 

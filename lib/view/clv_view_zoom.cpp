@@ -6,6 +6,8 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "script/clv_var_box.h"
+#include "script/signal_call.h"
+#include "script/signal_widgets.h"
 #include "view/clv_view_members.h"
 
 #include <gdk/gdkkeysyms.h>

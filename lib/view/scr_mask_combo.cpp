@@ -4,6 +4,7 @@
 #include "masks/mask_file.h"
 #include "scanner/drx_encode.h"
 #include "script/script_module.h"
+#include "script/script_signal.h"
 #include "script/signal_command.h"
 #include "script/signal_properties.h"
 

@@ -2,6 +2,7 @@
 
 #include "dialog/widget_class.h"
 #include "script/signal_command.h"
+#include "script/signal_widgets.h"
 #include "view/clv_draw.h"
 
 namespace

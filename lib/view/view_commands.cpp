@@ -1,5 +1,6 @@
 #include "view/view_commands.h"
 
+#include "script/signal_command.h"
 #include "view/clv_view.h"
 
 namespace
@@ -29,7 +30,7 @@ std::vector<signal_command> view_commands(const std::string &prefix, std::functi
     for (const auto &row : COMMANDS)
         all.emplace_back(prefix + row.name, BESIDE_ANYTHING, [view, &row] {
             GtkWidget *const now = view();
-            return now && row.act(now) ? 0 : 1;
+            return now && row.act(now) ? 0 : signal_fails("there is no picture that can be shown so");
         });
     return all;
 }

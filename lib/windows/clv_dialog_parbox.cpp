@@ -6,7 +6,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "hotkeys/hotkey_message.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 #include "settings/clv_parbox.h"
 
 #include <gdk/gdkkeysyms.h>

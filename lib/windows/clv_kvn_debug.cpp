@@ -7,7 +7,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "script/clv_script.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 
 namespace
 {

@@ -8,7 +8,7 @@
 #include "dialog/scrolled.h"
 #include "foundation/lang.h"
 #include "script/clv_dialog_cfg.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 
 namespace
 {

@@ -282,7 +282,8 @@ GtkWidget *clv_setup_new(bool first_start)
                                  self.may(FOLDERS) && !(global_prop.portable && entry == self.capture_path));
     show_stored(self);
     clv_dialog_set_changed(dialog, false);
-    gtk_widget_grab_focus(save_button); // nothing needs to be changed
+    // Else nothing needs to be changed.
+    gtk_widget_grab_focus(first_start && self.may(SCANNER) ? self.scanner : save_button);
     return dialog;
 }
 

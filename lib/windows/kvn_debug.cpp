@@ -25,6 +25,7 @@
 #include "platform/replace_file.h"
 #include "scanner/drx_encode.h"
 #include "script/script_module.h"
+#include "script/script_signal.h"
 #include "script/signal_command.h"
 #include "settings/clv_device_finder.h"
 #include "settings/scanner_info.h"
@@ -195,17 +196,10 @@ void common_debug_init(GtkWidget *toplevel)
 void kvn_debug_save_log_files(GtkWidget *parent, const char *log_file, const char *note)
 {
     const path_parts log = clv_split_path_file(log_file);
-    const std::string chosen =
+    const std::string target =
         file_sel_write(parent, lang_get_string("status", "Save Log File"), nullptr, log.file.c_str(),
                        {{lang_get_string("status", "Log file (*.log)"), "*.log"}});
-    if (chosen.empty())
-        return;
-    // The bundle has no ".log", so that nobody takes it for the log itself; and the chooser, which asked
-    // about the name with it, did not see what it replaces.
-    const std::string target = clv_del_cmp_file_ext(chosen, "log");
-    const char *replace = lang_get_string_fmt("status", "The file >%s< exists. Replace it?");
-    if (target != chosen && clv_exists(target.c_str()) &&
-        !clv_yes_no(parent, clv_strdup_printf(replace, target.c_str()).c_str()))
+    if (target.empty())
         return;
     const std::string job = script_module_get_job_capture_path();
     if (const int error = log_collection_write(log_file, target.c_str(), job.c_str(), note))

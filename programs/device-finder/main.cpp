@@ -4,7 +4,7 @@
 #include "platform/gui_call.h"
 #include "quickscan/clv_quick_scan.h"
 #include "scanner/drx_req.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 #include "settings/clv_device_finder.h"
 #include "start/kvn_start.h"
 #include "windows/clv_setup.h"

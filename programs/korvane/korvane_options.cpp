@@ -168,7 +168,11 @@ std::vector<option_row> rows(korvane_options &options)
 
         debugs({"-job-version-control-off"}, DEBUG_NO_JOB_VERSION_CONTROL),
         debugs({"-file-name-select-name-changed-even-on"}, DEBUG_SHIPPED_TEMPLATES),
-        debugs({"-script-signal-test-on"}, DEBUG_SIGNAL_TEST),
+        {{"-script-signal-test-on"},
+         [](arg_cursor &) {
+             dbg_printf_on(true); // its reports need the times in the log
+             global_prop.debug_flags |= DEBUG_SIGNAL_TEST;
+         }},
         debugs({"-function-editor-on"}, DEBUG_FUNCTION_EDITOR),
         debugs({"-export-job-on"}, DEBUG_JOB_EXPORT),
         debugs({"-login-off"}, DEBUG_NO_LOGIN),

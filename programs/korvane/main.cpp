@@ -29,6 +29,7 @@
 #include "scanner/drx_req.h"
 #include "script/script_module.h"
 #include "script/script_record.h"
+#include "script/script_signal.h"
 #include "script/signal_command.h"
 #include "settings/clv_device_finder.h"
 #include "start/kvn_start.h"

@@ -23,6 +23,7 @@
 #include "parameters/drx_par_update.h"
 #include "platform/gui_call.h"
 #include "platform/worker.h"
+#include "script/script_signal.h"
 #include "script/signal_command.h"
 #include "settings/clv_settings.h"
 #include "windows/clv_about.h"

@@ -8,6 +8,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "image/magick_limits.h"
+#include "script/script_signal.h"
 #include "script/signal_command.h"
 #include "script/signal_properties.h"
 #include "start/kvn_start.h"

@@ -4,6 +4,7 @@
 #include "foundation/log.h"
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
+#include "script/script_signal.h"
 #include "script/signal_command.h"
 #include "script/signal_properties.h"
 #include "view/clv_view.h"

@@ -10,6 +10,7 @@
 #include "scanner/drx_receive.h"
 #include "scanner/drx_transfer.h"
 #include "script/clv_script.h"
+#include "script/script_signal.h"
 #include "script/signal_command.h"
 #include "settings/clv_parbox.h"
 

@@ -6,6 +6,7 @@
 #include "foundation/log.h"
 #include "img-window/clv_img_mng.h"
 #include "script/script_module.h"
+#include "script/script_signal.h"
 #include "script/script_state.h"
 #include "script/signal_command.h"
 

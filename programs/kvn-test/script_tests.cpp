@@ -13,6 +13,7 @@
 #include "script/clv_script.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
+#include "script/signal_widgets.h"
 
 #include <cstring>
 

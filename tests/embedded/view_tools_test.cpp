@@ -4,7 +4,7 @@
 #include "imgmng/virtual_rescan.h"
 #include "masks/mask_job.h"
 #include "script/script_module.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 #include "view/tool.h"
 
 #include <gmock/gmock.h>

@@ -99,8 +99,11 @@ TEST(log, writes_data_and_times)
     std::string path = folder / "log";
     LogOpen(path.c_str(), LOG_ROTATE, "");
     LogPrintData(0, "0123456789abcdefgh", 18);
+    LogSpeed(SPEED_ENTRY, "without debug output");
+    dbg_printf_on(true);
     LogSpeed(SPEED_URL, "/cgi/scan");
     LogSpeed(SPEED_EXIT, nullptr);
+    dbg_printf_on(false);
     LogClose();
     std::string text = read_text(path);
     EXPECT_THAT(text, HasSubstr("\n30 31 32 33 34 35 36 37 - 38 39 61 62 63 64 65 66\n67 68 \n"));

@@ -20,6 +20,7 @@
 #include "script-widgets/scr_img_select.h"
 #include "script/kvn_script.h"
 #include "script/script_module.h"
+#include "script/signal_call.h"
 #include "view/clv_view.h"
 
 #include <atomic>

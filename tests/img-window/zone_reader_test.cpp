@@ -5,6 +5,7 @@
 #include "imgmng/scan_to_job.h"
 #include "masks/mask_file.h"
 #include "pages/page_zones.h"
+#include "script/signal_call.h"
 #include "view/clv_view.h"
 
 #include <thread>

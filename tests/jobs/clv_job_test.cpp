@@ -13,7 +13,7 @@
 #include "jobs_home.h"
 #include "platform/gui_call.h"
 #include "script/kvn_script.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 
 #include <thread>
 

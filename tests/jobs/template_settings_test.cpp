@@ -3,6 +3,7 @@
 #include "dialog/settings.h"
 #include "dialog/user.h"
 #include "script-widgets/layout.h"
+#include "script/signal_call.h"
 #include "settings/clv_settings.h"
 
 #include <gtest/gtest.h>

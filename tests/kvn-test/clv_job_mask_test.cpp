@@ -3,7 +3,7 @@
 #include "dialog/settings.h"
 #include "dialog/user.h"
 #include "scanner_sim.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 #include "view/clv_view.h"
 
 #include <gtest/gtest.h>

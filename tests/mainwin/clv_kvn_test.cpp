@@ -18,6 +18,7 @@
 #include "script/script_module.h"
 #include "script/script_record.h"
 #include "script/script_state.h"
+#include "script/signal_widgets.h"
 #include "view/clv_view.h"
 
 #include <thread>
@@ -377,6 +378,31 @@ TEST_F(main_window, tells_what_the_scanner_answers_to_its_reset_and_to_its_end)
     EXPECT_THAT(told, testing::HasSubstr("connection failed"));
 }
 
+TEST_F(main_window, scans_with_no_scanner_that_is_still_asked_about)
+{
+    kvn_connect_clear_cache();
+    EXPECT_THAT(scanner.get("/cgi/drxopen").body, testing::HasSubstr("OK")); // somebody else works with it
+    std::vector<std::string> told;
+    const auto scan = [&told](GtkWidget *message) {
+        for (const char *const each :
+             {"signal-kvn-single-scan", "signal-kvn-quickscan", "signal-kvn-scantool"}) {
+            const user_messages_kept kept;
+            EXPECT_EQ(send(each), 1);
+            told.insert(told.end(), kept.texts.begin(), kept.texts.end());
+        }
+        press(message, GDK_KEY_Escape);
+    };
+    std::optional<user> is_told;
+    const user is_asked([&](GtkWidget *question) {
+        is_told.emplace(scan); // that there is none
+        scan(question);
+    });
+    send("signal-script-scanner-changed", "connect=yes");
+    std::vector<std::string> expected(3, "The scanner is not connected yet.");
+    expected.resize(6, "There is no scanner to scan with.");
+    EXPECT_EQ(told, expected);
+}
+
 // Other colors bring along the format that was last used with them, but not here.
 TEST_F(main_window, goes_back_to_the_default_settings_in_whatever_order_they_are)
 {
@@ -388,6 +414,23 @@ TEST_F(main_window, goes_back_to_the_default_settings_in_whatever_order_they_are
     EXPECT_EQ(send("signal-kvn-default-settings"), 0);
     EXPECT_EQ(drx_par_get_entry(*settings, "colormode")->value, "truecolor");
     EXPECT_EQ(drx_par_get_entry(*settings, "fileformat")->value, "png");
+}
+
+TEST_F(main_window, says_that_a_new_job_has_the_paper_size_of_the_last_one)
+{
+    const std::string kept = "Ready  ·  The paper size is that of the last job: A3 landscape";
+    EXPECT_EQ(says(), "Ready");
+    send("signal-script-settings-set", "docsize:a3l");
+    EXPECT_EQ(clv_kvn_open_job(kvn, make("default", "New").pointer, KVN_MODE_SCAN), 0);
+    EXPECT_TRUE(wait_until([&] { return says() == kept; })) << says();
+    send("signal-script-settings-set", "docsize:a4p");
+    EXPECT_EQ(says(), "Ready");
+    send("signal-script-settings-set", "docsize:a3l");
+    EXPECT_EQ(says(), kept);
+    scan("signal-kvn-single-scan");
+    EXPECT_TRUE(wait_until([&] { return says() == "Ready"; })) << says();
+    EXPECT_EQ(clv_kvn_open_job(kvn, make("default", "Newer").pointer, KVN_MODE_SCAN), 0);
+    EXPECT_TRUE(wait_until([&] { return says() == "Ready"; })) << says() << ": it is known by now";
 }
 
 TEST_F(main_window, locks_settings_only_in_the_job_where_the_user_did)

@@ -3,7 +3,7 @@
 #include "config/global_prop.h"
 #include "config/user_talk.h"
 #include "mainwin/clv_kvn.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 
 // What the program's options and the user's view leave out of the main window.
 class main_window_view : public jobs_home

@@ -4,7 +4,7 @@
 #include "config/global_prop.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_home.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 
 namespace
 {

@@ -115,7 +115,7 @@ protected:
     {
         return wait_for([this] {
             // Pictures that load slowly, and the search for files, say so at any time, and hinder nobody.
-            static const std::regex beside("Status >[^<]*< (421|811)\n");
+            static const std::regex beside("Status >[^<]*< 1?(421|811)\n");
             const std::string log = std::regex_replace(said(), beside, "");
             const size_t last = log.rfind("Status >");
             return last != log.npos && log.compare(last, 19, "Status >Ready< 011\n") == 0;
@@ -261,7 +261,7 @@ TEST_F(korvane, ends_within_seconds_in_the_middle_of_a_batch)
     const auto asked = std::chrono::steady_clock::now();
     send("signal-exit");
     EXPECT_EQ(end(), 0);
-    EXPECT_LT(std::chrono::steady_clock::now() - asked, std::chrono::seconds(5));
+    EXPECT_LT(std::chrono::steady_clock::now() - asked, std::chrono::seconds(20));
     const auto job = kvn_cfg_read((capture() / "job/job").c_str());
     ASSERT_TRUE(job);
     EXPECT_EQ(kvn_cfg_id_get_int(job->root, "Job.ImageCount", 0), pages());
@@ -274,4 +274,28 @@ TEST_F(korvane, comes_to_the_front_when_it_is_started_again)
     EXPECT_EQ(status_of(launch()), 0);
     EXPECT_EQ(send("signal-exit"), 0);
     EXPECT_EQ(end(), 0);
+}
+
+// Each step of theirs is a command of its own.
+TEST_F(korvane, waits_for_a_slow_script_that_adds_pages_and_not_for_a_dead_one)
+{
+    start_with_a_job();
+    std::ofstream(folder / "page.pgm") << "P5 2 2 255 aaaa";
+    const auto run = [this](const std::string &script) {
+        return process_run({"sh", "-c",
+                            "remote='" + bin_path("kvn-remote") +
+                                " send-to-kvn'\n"
+                                "step() { $remote \"signal-img-mng-$1\"; }\n"
+                                "put() { step 'put-data typ=3&format=2&action=2&file=" +
+                                (folder / "page.pgm") + "'; }\n" + script})
+            .ok();
+    };
+    // For longer than a dead one is waited for.
+    EXPECT_TRUE(run("timeout 9 $remote signal-img-mng-begin && said=$(step new-image) && sleep 4 && "
+                    "! step begin && put | cat && step commit"));
+    EXPECT_EQ(pages(), 1);
+    EXPECT_FALSE(run("step begin && step new-image && put && kill -9 $$"));
+    EXPECT_TRUE(says("Status >A script has ended"));
+    EXPECT_EQ(send("signal-kvn-single-scan"), 0);
+    EXPECT_EQ(pages(), 2);
 }

@@ -9,7 +9,7 @@
 #include "mainwin/clv_kvn.h"
 #include "mainwin/scanner_cache.h"
 #include "scanner_sim.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 
 // The main window with an open job and a scanner.
 class main_window : public jobs_home

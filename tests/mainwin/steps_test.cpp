@@ -272,6 +272,14 @@ TEST_F(steps, from_outside_wait_for_a_page_and_for_no_person)
     run_outside({scan, "signal-kvn-job-create-with-template template=none&direct=1"}, COMMAND_FAILED);
     run_outside({""}, COMMAND_NOT_HEARD);
     EXPECT_EQ(count(), 3);
+
+    KVN_ENV.path_drx_share = home.path();
+    std::filesystem::create_directory(home / "embedded");
+    home.file("embedded/errs.lua",
+              "assert(_ImgMngSetImageInfoStr('no_such_variable', 'x') == 1)\n"
+              "local _, result = _ScriptSignalSend('', 'signal-img-mng-goto-first-message', '')\n"
+              "assert(result == 1)");
+    run_outside({"signal-kvn-embedded-execute name=errs.lua&location=user"});
 }
 
 // It would delete the page before.
@@ -312,4 +320,66 @@ TEST_F(steps, go_on_in_the_next_job)
                   signal "signal-kvn-job-create-with-template" "template=default&direct=1";
                   signal "signal-kvn-single-scan"; signal "signal-kvn-single-scan";)");
     EXPECT_EQ(job(), "1 [2]");
+}
+
+TEST_F(steps, of_two_scripts_at_once_each_ends_by_itself)
+{
+    KVN_ENV.path_drx_share = home.path();
+    std::filesystem::create_directory(home / "embedded");
+    const auto script_until = [this](const std::string &name) {
+        home.file("embedded/" + name + ".lua", "io.open('" + home / name +
+                                                   "-runs', 'w'):close() repeat until io.open('" +
+                                                   home / name + "-ends')");
+        return "signal-kvn-embedded-execute location=user&name=" + name + ".lua";
+    };
+    const auto wait_for = [this](const char *file) {
+        while (!std::filesystem::exists(home / file))
+            std::this_thread::yield();
+    };
+    awaited<int> ended = 0;
+    const std::jthread one([&, script = script_until("first")] {
+        EXPECT_EQ(app_command_send("ClvKorvane", script), COMMAND_DONE);
+        EXPECT_EQ(ended, 0);
+        ended = 1;
+        home.file("second-ends", "");
+    });
+    const std::jthread other([&, script = script_until("second")] {
+        wait_for("first-runs");
+        EXPECT_EQ(app_command_send("ClvKorvane", script), COMMAND_DONE);
+        EXPECT_EQ(ended, 1);
+        ended = 2;
+    });
+    const std::jthread ends_first([&] {
+        wait_for("second-runs");
+        home.file("first-ends", "");
+    });
+    EXPECT_TRUE(wait_until([&] { return ended == 2; }));
+}
+
+// A script that goes on would scan a thousand pages in another way than it was told.
+TEST_F(steps, of_another_program_tell_what_was_not_done)
+{
+    open_new();
+    run_outside({"signal-script-settings-set dpi:150+duplex:off", "signal-script-set-templ default"});
+    const std::pair<const char *, const char *> cases[] = {
+        {"signal-script-settings-set dpi:77777", "dpi is 150"},
+        {"signal-script-settings-set dpi:150+no_such:1", "no_such"},
+        {"signal-script-settings-file /no/such/file", "/no/such/file"},
+        {"signal-script-set-templ Nobody", "Nobody"},
+        {"signal-script-record", "\"on\""},
+        {"signal-img-mng-set-tool tool=rot99", "rot99"},
+        {"signal-img-mng-restore-mask name=nobody", "no mask"},
+        {"signal-img-mng-commit", "signal-img-mng-begin"},
+        {"signal-kvn-finalize cmd=nothing", "cmd"},
+    };
+    awaited<bool> done = false;
+    const std::jthread sender([&] {
+        for (const auto &[command, expected] : cases) {
+            std::string why;
+            EXPECT_EQ(app_command_send("ClvKorvane", command, &why), COMMAND_FAILED) << command;
+            EXPECT_THAT(why, testing::HasSubstr(expected)) << command;
+        }
+        done = true;
+    });
+    EXPECT_TRUE(wait_until([&] { return bool{done}; }));
 }

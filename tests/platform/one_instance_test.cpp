@@ -48,7 +48,7 @@ protected:
     const std::string socket = folder / "korvane/name";
 };
 
-std::string no_answer(const std::string &) { return "-"; }
+std::string no_answer(const std::string &, const one_instance::sender &) { return "-"; }
 
 } // namespace
 
@@ -56,8 +56,9 @@ TEST_F(one_instance_test, the_holder_answers_texts_of_other_processes)
 {
     std::string received;
     one_instance holder;
-    ASSERT_EQ(holder.take("name", [&](const std::string &text) { return received += text, "42"; }),
-              one_instance::HELD);
+    ASSERT_EQ(
+        holder.take("name", [&](const std::string &text, const auto &) { return received += text, "42"; }),
+        one_instance::HELD);
     const std::string text(100'000, 'x');
     const pid_t child = start([&] { return one_instance_ask("name", text) == "42" ? 42 : 99; });
     std::atomic<bool> done = false;
@@ -141,8 +142,9 @@ TEST_F(one_instance_test, other_users_are_kept_out)
         GTEST_SKIP() << "only root can be somebody else";
     std::string received;
     one_instance holder;
-    ASSERT_EQ(holder.take("name", [&](const std::string &text) { return received += text, "-"; }),
-              one_instance::HELD);
+    ASSERT_EQ(
+        holder.take("name", [&](const std::string &text, const auto &) { return received += text, "-"; }),
+        one_instance::HELD);
     struct stat made;
     ASSERT_EQ(stat(socket.c_str(), &made), 0);
     EXPECT_EQ(made.st_mode & 0777, 0600);

@@ -196,12 +196,12 @@ TEST_F(programs_with_windows, a_good_day_leaves_no_error_in_the_log)
     const auto logged = [&](const char *text) {
         return read_text(files("/scan.log").at(0)).find(text) != std::string::npos;
     };
-    wait_until([&] { return logged("SPEED_CYCLE_END"); });
+    wait_until([&] { return logged("drx_scan: is over"); });
     scanner.press("delay:100");
     EXPECT_TRUE(send("signal-kvn-batch-scan"));
     wait_until([&] {
         const std::string log = read_text(files("/scan.log").at(0));
-        return log.find("exit(0) DRX_SCAN_BEFORE_SCAN", log.rfind("drx_scan_start: mode")) != log.npos;
+        return log.find("drx_scan: scans", log.rfind("drx_scan_start: mode")) != log.npos;
     });
     EXPECT_TRUE(send("signal-stop")); // as batches end
     wait_until([&] { return logged("drx_scan: ended"); });

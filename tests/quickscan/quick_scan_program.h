@@ -4,7 +4,6 @@
 #include "bin_path.h"
 #include "quickscan/clv_quick_scan.h"
 #include "scanner_sim.h"
-#include "script/script_signal.h"
 
 #include <gtk/gtk.h>
 

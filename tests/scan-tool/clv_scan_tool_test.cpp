@@ -6,6 +6,7 @@
 #include "scan-tool/clv_scan_tool_top.h"
 #include "scanner_sim.h"
 #include "script/script_module.h"
+#include "script/signal_call.h"
 #include "settings/clv_settings.h"
 #include "settings/drx_get_par.h"
 #include "view/clv_view.h"

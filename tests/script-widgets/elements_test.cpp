@@ -6,6 +6,7 @@
 #include "every_element.h"
 #include "layout.h"
 #include "script/signal_command.h"
+#include "script/signal_widgets.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>

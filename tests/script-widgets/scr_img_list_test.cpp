@@ -2,6 +2,7 @@
 #include "image_manager.h"
 #include "layout.h"
 #include "script/script_module.h"
+#include "script/signal_call.h"
 
 TEST(scr_img_list, follows_the_job_and_shows_the_image_chosen)
 {

@@ -1,6 +1,7 @@
 #include "dialog/user.h"
 #include "image_manager.h"
 #include "layout.h"
+#include "script/signal_call.h"
 
 #include <gmock/gmock.h>
 

@@ -3,7 +3,7 @@
 #include "config/global_prop.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 
 #include <gtest/gtest.h>
 

@@ -6,7 +6,7 @@
 #include "script/button_id.h"
 #include "script/hotkey_cmd_list.h"
 #include "script/kvn_script.h"
-#include "script/script_signal.h"
+#include "script/signal_widgets.h"
 
 #include <gmock/gmock.h>
 #include <thread>

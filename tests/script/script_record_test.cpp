@@ -7,6 +7,7 @@
 #include "script/script_signal.h"
 #include "script/script_state.h"
 #include "script/signal_hotkey_pause.h"
+#include "script/signal_widgets.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>

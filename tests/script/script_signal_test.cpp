@@ -6,6 +6,7 @@
 #include "platform/gui_call.h"
 #include "script/script_signal_send.h"
 #include "script/signal_properties.h"
+#include "script/signal_widgets.h"
 
 #include <gmock/gmock.h>
 #include <optional>

@@ -1,7 +1,7 @@
-#include "script/script_signal.h"
+#include "script/signal_properties.h"
 
 #include "config/kvn_cfg.h"
-#include "script/signal_properties.h"
+#include "script/signal_widgets.h"
 #include "temp_folder.h"
 
 #include <gtest/gtest.h>

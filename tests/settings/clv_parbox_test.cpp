@@ -6,6 +6,7 @@
 #include "scanner_sim.h"
 #include "script-widgets/layout.h"
 #include "script/script_module.h"
+#include "script/signal_call.h"
 #include "users/modes.h"
 
 #include <gtest/gtest.h>

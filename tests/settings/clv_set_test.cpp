@@ -4,6 +4,7 @@
 #include "parameters/drx_par_update.h"
 #include "script-widgets/layout.h"
 #include "script/script_module.h"
+#include "script/signal_call.h"
 #include "settings/set_range.h"
 
 #include <gtest/gtest.h>

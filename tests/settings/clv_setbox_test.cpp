@@ -4,6 +4,7 @@
 #include "dialog/user.h"
 #include "parameters/drx_par_update.h"
 #include "script-widgets/layout.h"
+#include "script/signal_call.h"
 #include "settings/clv_set.h"
 #include "settings/open_par_box.h"
 

@@ -6,6 +6,7 @@
 #include "script-widgets/layout.h"
 #include "script/script_module.h"
 #include "script/script_record.h"
+#include "script/signal_call.h"
 #include "settings/clv_parbox_top.h"
 
 #include <gmock/gmock.h>

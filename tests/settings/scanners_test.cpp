@@ -3,6 +3,7 @@
 #include "dialog/user.h"
 #include "net/reply_server.h"
 #include "scanner_sim.h"
+#include "script/script_signal.h"
 #include "script/signal_command.h"
 #include "settings/clv_device_finder.h"
 #include "settings/clv_drx_connect.h"

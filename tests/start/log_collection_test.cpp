@@ -47,3 +47,15 @@ TEST(log_collection, saves_the_log_alone_with_the_one_before_it)
     EXPECT_EQ(read_text(folder / "for support.log.old"), "last run\n");
     EXPECT_NE(log_save(log, folder / "missing/for support.log"), 0);
 }
+
+TEST(log_collection, never_takes_the_place_of_the_log)
+{
+    const temp_folder folder;
+    const std::string log = folder.file("scan.log", "this run\n"), last = folder.file("scan.log.old", "last\n");
+    for (const std::string &target : {log, last}) {
+        EXPECT_EQ(log_save(log, target), EEXIST);
+        EXPECT_EQ(log_collection_write(log.c_str(), target.c_str(), nullptr, nullptr), EEXIST);
+    }
+    EXPECT_EQ(read_text(log), "this run\n");
+    EXPECT_EQ(read_text(last), "last\n");
+}

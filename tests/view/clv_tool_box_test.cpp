@@ -2,7 +2,7 @@
 
 #include "config/user_talk.h"
 #include "dialog/user.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 #include "tools_on_page.h"
 
 #include <gmock/gmock.h>

@@ -5,6 +5,7 @@
 #include "masks/mask_job.h"
 #include "script-widgets/layout.h"
 #include "script/script_module.h"
+#include "script/signal_call.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,7 @@
 #include "view/tool_signals.h"
 
 #include "script-widgets/layout.h"
+#include "script/script_signal.h"
 #include "script/script_state.h"
 #include "view/clv_draw.h"
 

@@ -5,12 +5,11 @@
 #include "parameters/drx_par.h"
 #include "scanner_sim.h"
 #include "script/script_module.h"
-#include "script/script_signal.h"
+#include "script/signal_call.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
 
-#include <optional>
 
 using testing::HasSubstr;
 
@@ -72,23 +71,12 @@ TEST(signal_check_permission, shows_files_and_rights)
     gtk_widget_destroy(window);
 }
 
-TEST(kvn_debug_save_log_files, asks_before_it_replaces_a_bundle)
+TEST(kvn_debug_save_log_files, writes_the_file_that_the_user_names)
 {
     const temp_folder folder;
-    const std::string log = folder.file("scan.log", "a line\n"), bundle = folder.file("for-support", "older");
-    for (const bool replace : {false, true}) {
-        std::optional<user> answers;
-        const user saves([&](GtkWidget *chooser) {
-            choose_file(chooser, folder / "for-support.log");
-            answers.emplace([&](GtkWidget *question) {
-                if (replace)
-                    gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes")));
-                else
-                    press(question, GDK_KEY_Return);
-            });
-        });
-        kvn_debug_save_log_files(nullptr, log.c_str(), "\nSaved after crash\n");
-        EXPECT_THAT(read_text(bundle), HasSubstr(replace ? "a line" : "older"));
-    }
-    EXPECT_THAT(read_text(bundle), testing::EndsWith("\nSaved after crash\n"));
+    const std::string log = folder.file("scan.log", "a line\n");
+    const user saves([&](GtkWidget *chooser) { choose_file(chooser, folder / "for-support.log"); });
+    kvn_debug_save_log_files(nullptr, log.c_str(), "\nSaved after crash\n");
+    EXPECT_THAT(read_text(folder / "for-support.log"),
+                testing::AllOf(HasSubstr("a line"), testing::EndsWith("\nSaved after crash\n")));
 }

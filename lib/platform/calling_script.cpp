@@ -1,0 +1,69 @@
+#include "platform/calling_script.h"
+
+#include <cerrno>
+#include <csignal>
+#include <cstdio>
+#include <fstream>
+#include <glib.h>
+#include <string>
+#include <utility>
+
+namespace
+{
+
+struct process_place {
+    std::string name;
+    int parent = 0, group = 0; // 0: there is no such process
+};
+
+process_place place_of(int process)
+{
+    std::ifstream file("/proc/" + std::to_string(process) + "/stat"); // 12 (a name) S 11 12
+    const std::string status{std::istreambuf_iterator(file), {}};
+    const size_t begin = status.find('('), end = status.rfind(')'); // a name can hold anything
+    process_place place;
+    if (end != std::string::npos &&
+        sscanf(status.c_str() + end, ") %*c %d %d", &place.parent, &place.group) == 2)
+        place.name = status.substr(begin + 1, end - begin - 1);
+    return place;
+}
+
+} // namespace
+
+int calling_script(int process)
+{
+    const process_place its = place_of(process), above = place_of(its.parent);
+    if (its.group == process)
+        return 0;
+    return its.group == its.parent && above.name == "timeout" // which has made the group for this command
+               ? place_of(above.parent).group
+               : its.group;
+}
+
+bool script_runs(int group) { return kill(-group, 0) == 0 || errno != ESRCH; }
+
+script_watch::script_watch(int process, std::function<void()> work)
+    : script_(calling_script(process)), work_(std::move(work))
+{
+    constexpr guint INTERVAL = 250; // milliseconds
+    if (script_)
+        timer_ = g_timeout_add(
+            INTERVAL, [](gpointer self) -> gboolean { return static_cast<script_watch *>(self)->look(); },
+            this);
+}
+
+script_watch::~script_watch()
+{
+    if (timer_)
+        g_source_remove(timer_);
+}
+
+bool script_watch::look()
+{
+    if (script_runs(script_) || --patience_ > 0)
+        return G_SOURCE_CONTINUE;
+    timer_ = 0;
+    const auto work = work_; // which may end this
+    work();
+    return G_SOURCE_REMOVE;
+}
