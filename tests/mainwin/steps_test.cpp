@@ -121,6 +121,7 @@ TEST_F(steps, work_on_what_the_one_before_has_brought)
         {"signal-img-mng-insert-placeholder", "signal-img-mng-duplicate-image", "1 2 3- [6-]4* 5 "},
         {"signal-img-mng-duplicate-image", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
         {"signal-img-mng-duplicate-image", "signal-img-mng-image-back", "1 [2]3 4* 5 "},
+        {"signal-img-mng-duplicate-image", "signal-img-mng-set-tool", "1 2 [3~]4* 5 ", "tool=rot90"},
         {"signal-img-mng-insert-deleted", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
         {"signal-img-mng-delete-image", "signal-img-mng-unmark-image", "1 [4]5 "},
         {"signal-kvn-single-scan", "signal-img-mng-set-tool", "1 2 4* 5 [3~]", "tool=rot90"},
