@@ -49,9 +49,12 @@ struct clv_status {
         if (is_ready)
             ready = text;
         if (is_ready && !next.empty())
-            clv_status_line_set_text(line, LINE_WARNING, (ready + "  ·  " + next).c_str());
-        else
-            clv_status_line_set_text(line, type, text);
+            return clv_status_line_set_text(line, LINE_WARNING, (ready + "  ·  " + next).c_str());
+        std::string shown = text ? text : "";
+        // The line has room for the first one only: "Scanner Error:" alone says nothing.
+        if (const size_t end = shown.find('\n'); end != shown.npos && end > 0 && shown[end - 1] == ':')
+            shown[end] = ' ';
+        clv_status_line_set_text(line, type, shown.c_str());
     }
 
     GtkWidget *line, *bar; // no line: the window has gone
