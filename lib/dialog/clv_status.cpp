@@ -140,6 +140,8 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
     self.show(type, text);
     if (type == LINE_WORK)
         self.work = text;
+    if (flags & CLV_STATUS_NOTICE)
+        return clv_msg_box(widget, text), ANSWER_OK;
     constexpr uint32_t TELLS = CLV_STATUS_POPUP_OK | CLV_STATUS_INFO | CLV_STATUS_WARNING | CLV_STATUS_ERROR;
     const bool is_question = flags & CLV_STATUS_POPUP_YES_NO;
     if (!*text || (!is_question && flags & TELLS && user_messages_kept::keep(text)) || !asks(flags))
