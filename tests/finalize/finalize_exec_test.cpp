@@ -633,7 +633,7 @@ TEST_F(finalize_exec_test, jobs_that_copy_to_one_name_at_once_do_not_mix)
 // The second job begins and ends while the first one's program still writes.
 TEST_F(finalize_exec_test, jobs_whose_programs_make_one_file_at_once_do_not_both_succeed)
 {
-    script("slow.sh", std::string(FINALIZE_EXEC) + " \"$2\" >\"$2.said\"\necho first >\"$1\"\n");
+    script("slow.sh", "'" + std::string(FINALIZE_EXEC) + "' \"$2\" >\"$2.said\"\necho first >\"$1\"\n");
     script("fast.sh", "echo second >\"$1\"\n");
     const std::string asked = "int Asked " + std::to_string(time(nullptr) - 1);
     other_job("callext dstfile=\"@/o/x\" prg=\"@/fast.sh\" parh=\"@/o/x\"; eof", asked);
@@ -649,7 +649,7 @@ TEST_F(finalize_exec_test, jobs_whose_programs_make_one_file_at_once_do_not_both
 // The second job comes while the first one is on its way to the disk.
 TEST_F(finalize_exec_test, jobs_that_write_one_text_at_once_do_not_both_succeed)
 {
-    script("other.sh", std::string(FINALIZE_EXEC) + " \"$2\" >\"$1\" || :\n");
+    script("other.sh", "'" + std::string(FINALIZE_EXEC) + "' \"$2\" >\"$1\" || :\n");
     const std::string asked = "int Asked " + std::to_string(time(nullptr) - 1);
     for (const char *capture : {"c", "c2"}) {
         std::filesystem::create_directories(folder / capture + "/log");
