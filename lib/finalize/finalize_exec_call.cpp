@@ -121,7 +121,7 @@ std::optional<int> run::copy_page(const finalize_command &command)
     if (!page || page->destination != call.outputs[0] ||
         (call.check_len && std::filesystem::is_empty(page->source, error)))
         return {};
-    if (is_anothers(*page))
+    if (others_.have(*page))
         return refuse(page->destination);
     if (int unwritten = is_info(page->source) ? finish_infos() : 0)
         return unwritten;
@@ -153,7 +153,7 @@ int run::call(finalize_command &command)
         return *copied;
     const bool in_place = !call.delete_dst;
     for (const std::string &output : call.outputs)
-        if (!may_make(output, in_place))
+        if (!others_.leave(output, in_place))
             return refuse(output);
 
     const bool is_plain = makes_outputs_only(call);
@@ -450,7 +450,7 @@ int run::finalize_batch(finalize_command &command)
             return fail(FINALIZE_ERR_MISSING_FILES, command, "missing " + needed);
     if (int error = finish_infos())
         return error;
-    if (!may_make(command.target, true))
+    if (!others_.leave(command.target, true))
         return refuse(command.target);
     if (int error = begin(finalize_journal::CREATE, {command.target}))
         return error;

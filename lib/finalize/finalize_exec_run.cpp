@@ -102,7 +102,8 @@ run::finalize_exec_run(const finalize_exec_job &job, const finalize_control &con
       head_(commands_.head()),
       command_file_(commands_.path()),
       leftovers_(command_file_),
-      journal_(command_file_, job.request)
+      journal_(command_file_, job.request),
+      others_(job.request, job.capture_path, head_, journal_)
 {
 }
 
@@ -201,7 +202,7 @@ int run::begin_run()
     if (is_repeating_) {
         errors_ = clv_exists(finalize_errors_file(command_file_.c_str()).c_str());
         clv_log_print(log_, "crash pos %d\n", journal_.recorded());
-        returned_ = finalize_read_returned(command_file_.c_str());
+        others_.go_on();
         std::string message;
         if (int error = past_.look_back(job_.capture_path, journal_.recorded(), message))
             return unreadable(error, message);
@@ -368,8 +369,7 @@ bool run::must_run_again(const command_row &row, const finalize_command &command
     switch (past_.fate_of(command, [this](const std::string &path) {
         if (!clv_exists(path.c_str()))
             return true;
-        return leftovers_.has_claim(path) ? is_anothers(path, false)
-                                          : !journal_.has_used(path) && is_made_by_another(path, false);
+        return leftovers_.has_claim(path) ? others_.have(path, false) : others_.have_made(path, false);
     })) {
     case finalize_past::THERE: return false;
     case finalize_past::LOST:

@@ -7,6 +7,7 @@
 #include "finalize/finalize_job_request.h"
 #include "finalize/finalize_journal.h"
 #include "finalize/finalize_leftovers.h"
+#include "finalize/finalize_others.h"
 #include "finalize/finalize_past.h"
 #include "foundation/log.h"
 #include "naming/name_job.h"
@@ -18,7 +19,6 @@
 #include <mutex>
 #include <set>
 #include <thread>
-#include <unordered_map>
 
 struct finalize_exec_job {
     std::string job_id;
@@ -178,12 +178,6 @@ private:
     int write_text(const finalize_command &command, const std::string &text, int error);
     int begin(finalize_journal::kind kind, const std::vector<std::string> &outputs = {},
               bool ends_beside = false); // true: the caller ends the group before
-    bool is_shared(const std::string &file);
-    bool has_come_since(const std::string &file) const;
-    bool is_anothers(const std::string &file, bool unmarked);
-    bool is_made_by_another(const std::string &file, bool unmarked);
-    bool is_anothers(const kvn_copy &page);
-    bool may_make(const std::string &file, bool in_place);
     int refuse(const std::string &file); // the error of one that is another's
     int may_give_up_pages(const finalize_command &command);
     int close_list(const finalize_command &command);
@@ -226,6 +220,7 @@ private:
     finalize_past past_;
     finalize_leftovers leftovers_;
     finalize_journal journal_;
+    finalize_others others_;
     std::shared_ptr<name_script> script_; // none for a job that is only deleted
     current_page page_;
     int errors_ = 0;  // collected
@@ -243,8 +238,6 @@ private:
     bool has_page_commands_ = false;                   // in the naming script
     std::vector<step> earlier_;                        // removals that wait: see remove_earlier
     std::set<std::pair<dev_t, ino_t>> finished_files_; // of this run; known once those begin
-    std::unordered_map<std::string, bool> is_shared_;  // directories
-    std::set<std::string> returned_;                   // see finalize_note_returned
     std::future<int> infos_;                           // see finalize_infos.h; gives 0 or the errno
     int infos_failed_ = 0;                             // the same, once it is known
     int lost_ = 0;              // finished files that have gone and cannot be made again
