@@ -259,9 +259,9 @@ int run::remove_earlier()
     for (const std::string &file : finalize_own_files(job_.capture_path))
         if (stat(file.c_str(), &status) == 0)
             finished_files_.emplace(status.st_dev, status.st_ino);
-    for (step &next : std::exchange(earlier_, {}))
-        if (next.row->word != CMD_DELETE_FILE || !is_of_this_run(next.command.source))
-            if (int error = (this->*next.row->perform)(next.command))
+    for (finalize_command &next : std::exchange(earlier_, {}))
+        if (next.word != CMD_DELETE_FILE || !is_of_this_run(next.source))
+            if (int error = (this->*find_row(next.word)->perform)(next))
                 return error;
     return 0;
 }
