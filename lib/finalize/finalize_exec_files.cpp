@@ -12,7 +12,6 @@
 #include "imgmng/img_page.h"
 #include "platform/replace_file.h"
 #include "platform/stop.h"
-#include "platform/sync_files.h"
 #include "scan/file_list_files.h"
 #include "scan/img_list.h"
 
@@ -398,7 +397,8 @@ int run::exec(finalize_command &command)
     journal_.changed_around(command.target, journal_.group_began());
     errno = 0;
     if (script_->error)
-        return fail(FINALIZE_ERR_FUNCTION, command, full_disk_of({}, {command.target}) + command.texts[0]);
+        return fail(FINALIZE_ERR_FUNCTION, command,
+                    finalize_full_disk({}, {command.target}, working_folders()) + command.texts[0]);
     return clv_exists(command.target.c_str()) ? log_done("exec", command.target)
                                               : fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
 }

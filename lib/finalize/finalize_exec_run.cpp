@@ -4,13 +4,11 @@
 #include "finalize/finalize_infos.h"
 #include "finalize/finalize_misc.h"
 #include "finalize/finalize_path.h"
-#include "foundation/clv_args.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/disk_trouble.h"
 #include "naming/name_image_info.h"
-#include "naming/name_path.h"
 #include "naming/name_sym_cfg.h"
 #include "scan/img_list.h"
 

@@ -10,6 +10,7 @@
 #include "finalize/finalize_others.h"
 #include "finalize/finalize_page_work.h"
 #include "finalize/finalize_past.h"
+#include "finalize/finalize_program.h"
 #include "foundation/log.h"
 #include "naming/name_job.h"
 #include "platform/process.h"
@@ -135,23 +136,14 @@ private:
     int finalize_batch(finalize_command &);
     int begin_call(const finalize_call &call, bool ends_group_beside);
     int write_inputs(finalize_command &command);
-    struct tried {
-        int error = 0, stopped = 0;
-        std::string why, full; // the program's reason, and a disk that is full
-    };
-    tried try_program(const finalize_call &call, const finalize_aside &aside);
-    int report(const finalize_command &command, const tried &last);
+    finalize_program::surroundings surroundings();
+    std::vector<std::string> working_folders() const; // of its programs
+    int report(const finalize_command &command, const finalize_program::outcome &last);
     std::string keep_output_of(const finalize_call &call, bool has_failed); // gives what it said
     std::string page_log() const;
     int keep_copies(const finalize_aside &aside);
     int end_in_place(const finalize_command &command, const finalize_aside &aside);
     process_result run_child(const std::vector<std::string> &arguments, const std::string &log_file);
-    void log_parameters(const finalize_call &call);
-    int run_program(const finalize_call &call, std::string &why);
-    int check_outputs(const finalize_call &call);
-    std::string full_disk_of(const std::vector<std::string> &arguments,
-                             const std::vector<std::string> &outputs) const;
-    void remove_outputs(const finalize_call &call);
     int collect_error(int error, const std::string &text); // 0: the job goes on
     void copy_to_log(const std::string &file, const char *title);
 
