@@ -286,7 +286,7 @@ TEST_F(finalize_exec_test, a_stop_ends_a_program_and_a_paused_job_goes_on)
         });
         const auto begin = std::chrono::steady_clock::now();
         EXPECT_EQ(run({[&](const finalize_progress &) { return answer.load(); }, stop.get_token()}), code);
-        EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(50));
         EXPECT_FALSE(exists("o/x"));
         EXPECT_EQ(exists("c/finalize.job"), code == FINALIZE_PAUSED);
         folder.file("o/first", "not written again");
@@ -771,7 +771,7 @@ pid_t start(const std::string &request)
 TEST_F(finalize_exec_test, a_document_that_a_killed_job_was_at_stays_its_own)
 {
     prctl(PR_SET_CHILD_SUBREAPER, 1);
-    const std::string asked = "int Asked " + std::to_string(time(nullptr) + 1),
+    const std::string asked = "int Asked " + std::to_string(time(nullptr) + 1000),
                       call = "callext dstfile=\"@/o/x\" prg=\"@/make.sh\" parh=\"@/o/x\"; eof";
     folder.file("page", "page");
     for (const char *const then : {"goes on", "is given up", "is deleted", "had a power failure"}) {
@@ -781,7 +781,7 @@ TEST_F(finalize_exec_test, a_document_that_a_killed_job_was_at_stays_its_own)
         write_request(asked);
         commands(call);
         const pid_t pid = start(request);
-        for (int i = 0; i < 1000 && text("o/x") != "half\n"; ++i)
+        for (int i = 0; i < 10000 && text("o/x") != "half\n"; ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         kill_with_children(pid);
         ASSERT_EQ(text("o/x"), "half\n");

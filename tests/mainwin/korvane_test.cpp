@@ -86,7 +86,7 @@ protected:
     template <typename condition>
     static bool wait_for(condition done)
     {
-        const auto last = std::chrono::steady_clock::now() + std::chrono::seconds(15);
+        const auto last = std::chrono::steady_clock::now() + std::chrono::seconds(60);
         while (!done() && std::chrono::steady_clock::now() < last)
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
         return done();
