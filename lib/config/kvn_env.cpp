@@ -6,6 +6,7 @@
 #include "config/user_talk.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/clv_sym_file.h"
 #include "foundation/log.h"
 
 #include <cstdlib>

@@ -5,6 +5,7 @@
 #include "config/user_talk.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_sym_file.h"
 #include "foundation/tool_path.h"
 #include "platform/process.h"
 #include "platform/replace_file.h"

@@ -6,6 +6,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
+#include "foundation/name_table.h"
 #include "platform/descriptor.h"
 #include "platform/sync_files.h"
 

@@ -6,6 +6,7 @@
 #include "foundation/clv_args.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
+#include "foundation/name_table.h"
 
 #include <algorithm>
 #include <cstdio>
