@@ -1,5 +1,6 @@
 #include "config/kvn_env.h"
 
+#include "config/cfg.h"
 #include "config/global_prop.h"
 #include "config/kvn_sym.h"
 #include "config/moved_folder.h"

@@ -1,3 +1,4 @@
+#include "config/cfg.h"
 #include "config/global_prop.h"
 #include "config/global_symbols.h"
 #include "config/kvn_cfg_text.h"

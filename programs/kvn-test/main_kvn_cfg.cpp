@@ -1,6 +1,7 @@
 #include "main_kvn_cfg.h"
 #include "kvn_cfg_cmd_file.h"
 
+#include "config/cfg.h"
 #include "config/kvn_cfg_merge.h"
 #include "config/kvn_cfg_text.h"
 #include "foundation/clv_args.h"
