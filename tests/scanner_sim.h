@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bin_path.h"
+#include "own_port.h"
 #include "temp_folder.h"
 
 #include <arpa/inet.h>
@@ -16,15 +17,16 @@
 #include <unistd.h>
 #include <vector>
 
-// A simulated scanner that lives as long as this object, on a free port, with scans that take no time. It is
-// as difficult as real ones.
+// A simulated scanner that lives as long as this object, with scans that take no time. It is as difficult as
+// real ones. At its address nobody else answers once it has gone.
 class scanner_sim
 {
 public:
     explicit scanner_sim(std::vector<std::string> options = {})
     {
-        options.insert(options.begin(), {bin_path("scanner-sim"), "-port", "0", "-panel", "-fast", "-head",
-                                         "lines", "-sessions", "strict", "-log", folder_ / "log"});
+        options.insert(options.begin(),
+                       {bin_path("scanner-sim"), "-port", std::to_string(own_port()), "-panel", "-fast",
+                        "-head", "lines", "-sessions", "strict", "-log", folder_ / "log"});
         std::vector<char *> arguments;
         for (std::string &each : options)
             arguments.push_back(each.data());

@@ -42,8 +42,9 @@ struct clv_status {
         }
     }
 
-    void show(int type, const char *text)
+    void show(int its_type, const char *text)
     {
+        type = its_type;
         is_ready = type == LINE_READY && text;
         if (is_ready)
             ready = text;
@@ -57,7 +58,8 @@ struct clv_status {
     guint timer = 0;       // runs only while the bar moves
     std::string work = {}; // what the line said last of something under way
     std::string ready = {}, next = {};
-    bool is_ready = false; // the line says so
+    int type = LINE_READY; // of what the line says
+    bool is_ready = false; // it says so
     int app = STATUS_APP_KVN;
 };
 
@@ -123,6 +125,14 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
     }
     if (!text)
         return ANSWER_OK;
+    if (flags & CLV_STATUS_BESIDE) {
+        const std::string before = self.ready.empty() ? text : self.ready;
+        if (self.type <= LINE_WORK && flags & CLV_STATUS_IDLE)
+            self.show(LINE_READY, before.c_str());
+        else if (self.type <= LINE_WORK)
+            self.show(LINE_WORK, text);
+        return ANSWER_OK;
+    }
     const int type = *text ? line_type(flags) : LINE_DEFAULT;
     self.show(type, text);
     if (type == LINE_WORK)

@@ -46,6 +46,15 @@ std::stop_token app_stop_on_signal()
     return slot->get_token();
 }
 
+void app_next_signal_ends()
+{
+    sigset_t signals;
+    sigemptyset(&signals);
+    for (int signal : end_signals())
+        sigaddset(&signals, signal);
+    pthread_sigmask(SIG_UNBLOCK, &signals, nullptr);
+}
+
 void app_clean_on_signal(std::function<void()> clean)
 {
     wait_for_signals([clean = std::move(clean)](int signal) {

@@ -8,6 +8,8 @@
 // It is an app_stop_set, so that loops can leave no half files behind. Called once, before any thread is
 // started. The token is one that such a stop reaches.
 std::stop_token app_stop_on_signal();
+// From now on the program only waits for others, and the next signal ends it at once. On the main thread.
+void app_next_signal_ends();
 
 // For small tools, which the signal ends as if they did not know it; but first their temporary files go:
 // those of replace_file, and what `clean` removes. Called once, before any thread is started.

@@ -3,8 +3,8 @@
 #include "config/kvn_env.h"
 #include "img-window/clv_img_view.h"
 #include "img-window/embedded_img_mng.h"
-#include "script/signal_widgets.h"
 #include "script/signal_command.h"
+#include "script/signal_widgets.h"
 #include "view/clv_view.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -32,10 +32,9 @@ clv_img_mng::clv_img_mng(GtkWidget *its_self) : self(its_self)
         this);
     kvn_script_signal_listen(self, commands(), {.refuse = [this](const char *why) { tell_info(why); }});
     if (!clv_img_view_has_messages()) // nobody could read them
-        for (const char *name :
-             {"signal-img-mng-goto-first-message", "signal-img-mng-goto-next-message",
-              "signal-img-mng-goto-previous-message", "signal-img-mng-goto-last-message",
-              "signal-img-mng-delete-message", "signal-img-mng-delete-all-messages"})
+        for (const char *name : {"signal-img-mng-goto-first-message", "signal-img-mng-goto-next-message",
+                                 "signal-img-mng-goto-previous-message", "signal-img-mng-goto-last-message",
+                                 "signal-img-mng-delete-message", "signal-img-mng-delete-all-messages"})
             kvn_script_signal_set_sensitive(nullptr, name, false);
     on_signal(self, "realize", [this] {
         if (!grid)

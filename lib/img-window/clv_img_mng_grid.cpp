@@ -236,10 +236,7 @@ GtkWidget *clv_img_mng::build_page(int number)
     clv_img_view_set_x_y(page, columns, rows);
     GtkWidget *const view = clv_img_view_get_view(page);
     clv_view_set_drx_par(view, settings_of_scanner);
-    clv_view_set_status_func(view, [this](const char *text, uint32_t flags) {
-        const int answer = tell(text, flags);
-        return flags & CLV_STATUS_IDLE ? remind() : answer;
-    });
+    clv_view_set_status_func(view, [this](const char *text, uint32_t flags) { return tell(text, flags); });
     clv_view_set_focus_cb(view, [this](int image_pos) { page_focused(image_pos); });
     // Who draws on a page, or looks closely, stays there while a scan brings others.
     on_event(clv_view_get_draw_widget(view), "event", [this](GdkEvent *event) {

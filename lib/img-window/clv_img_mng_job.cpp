@@ -231,7 +231,7 @@ void clv_img_mng::check_files()
 }
 
 // Opening a job goes on beside the search for its files, and ends with "Ready".
-int clv_img_mng::remind() const
+void clv_img_mng::remind() const
 {
     std::string text =
         missing ? clv_strdup_printf("%s: %zu", lang_get_string("img_mng", "Missing files"), missing) : "";
@@ -239,7 +239,8 @@ int clv_img_mng::remind() const
         text +=
             (text.empty() ? "" : "  ·  ") +
             (lang_get_string("img_mng", "A bar code or text was not found on these pages:") + (' ' + pages));
-    return text.empty() ? 0 : tell(text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
+    if (!text.empty())
+        tell(text.c_str(), CLV_STATUS_DISPLAY | CLV_STATUS_WARNING);
 }
 
 // As they are now: some may have been scanned again, and other pages have come or gone.

@@ -69,7 +69,7 @@ struct clv_img_mng : status_teller {
     void load_list();
     void check_files();
     void show_checking(bool on);
-    int remind() const; // of missing files and empty zones
+    void remind() const; // of missing files and empty zones
     void take_settings(std::shared_ptr<drx_par> next);
     void tell_list(); // to the panels that list its pages
     void tell_place() const { g_signal_emit_by_name(self, "put-place-changed"); }

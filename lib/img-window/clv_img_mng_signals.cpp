@@ -320,7 +320,7 @@ std::vector<signal_command> clv_img_mng::show_commands()
 {
     const auto set_tool = [this](const auto &call) {
         GtkWidget *const view = current_view();
-        return view ? clv_view_cmd_do_msg(view, call.message) : 0;
+        return view ? clv_view_cmd_do_msg(view, call.message) : signal_fails("there is no page");
     };
     std::vector<signal_command> all = {
         {"signal-img-mng-set-viewer-x-y",

@@ -10,6 +10,7 @@
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "foundation/name_table.h"
@@ -622,8 +623,11 @@ void clv_job::export_job()
     const std::string directory = dir_sel(self, lang_get_string("job", "Browse Export Path"), nullptr);
     if (directory.empty() || draft.job.capture.empty())
         LogPrint(LOG_TIME, "clv_job_export_cb: No export\n");
-    else
-        job_copy_export(self, draft.job, directory);
+    else if (job_copy_export(self, draft.job, directory) && !is_gone(self))
+        clv_dialog_set_status_line(
+            self, LINE_READY,
+            clv_strdup_printf(lang_get_string_fmt("job", "The job is exported into %s."), directory.c_str())
+                .c_str());
 }
 
 void clv_job::import_job()
@@ -640,6 +644,7 @@ void clv_job::import_job()
     kvn_env_cfg_set_str(SOURCE, source.c_str());
     const std::string target = dir_sel(self, lang_get_string("job", "Browse Import Destination Path"),
                                        kvn_env_get_global_capture_path().c_str());
+    clv_dialog_set_status_line(self, LINE_DEFAULT, ""); // of another job
     job_place made;
     if (!target.empty() && job_copy_import(self, source, target, made) && !is_gone(self) &&
         load_job(made.pointer))

@@ -104,7 +104,7 @@ std::vector<signal_command> clv_kvn::finalize_commands()
                                for (const finalize_order &each : ROWS)
                                    if (each.command && command == each.command)
                                        return finalize(each, &each == ROWS); // a script goes on by itself
-                               return 1;
+                               return signal_fails("there is no such cmd to finalize with");
                            }});
     return all;
 }

@@ -166,7 +166,7 @@ int clv_kvn::shut_scanner_down()
     const std::string id = kvn_scanner_cfg_get_chosen();
     const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(KVN_ENV.path_cfg_scanner.c_str(), id.c_str());
     if (id == VIRTUAL_RESCAN || scanner.id.empty())
-        return 1;
+        return signal_fails("no scanner is chosen");
     if (!leave())
         return 1;
     kvn_connect_clear_cache(); // it has to be connected anew
@@ -183,6 +183,8 @@ int clv_kvn::reset_scanner()
 {
     prepared = {};
     const drx_host scanner = drx_get_host(*engine->drx);
+    if (const char *const why = scanner.address.empty() ? why_no_scan() : nullptr)
+        return tell_info(why), 1;
     return tell_answer(
         ask_scanner(scanner.address, scanner.proxy, [](drx_req &drx) { return drx_reset(drx, "settings"); }),
         lang_get_string("kvn", "The scanner was reset."));

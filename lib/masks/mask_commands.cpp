@@ -38,7 +38,7 @@ int save_mask(const mask_window &window, call now)
     if (job.empty() || mask.empty())
         return clv_status_msg(window.widget, icon_get("dlg_info"),
                               lang_get_string("common", "Nothing to do")),
-               0;
+               1;
     if (request.asks()) {
         request.name = tool_misc_save_mask_browse(window.widget, job.c_str(), mask.c_str(), window.typ);
         if (request.name.empty())
@@ -62,8 +62,9 @@ int restore_mask(const mask_window &window, call now)
     const mask_page page = window.page();
     const auto mask = request.asks() ? tool_misc_load_mask_browse(window.widget, job.c_str(), window.typ)
                                      : tool_misc_load_mask(job.c_str(), request.name.c_str(), window.typ);
-    if (mask)
-        page.set(*mask, !clv_str_same(request.command, "__KEEP__"));
+    if (!mask)
+        return request.asks() ? SIGNAL_GIVEN_UP : signal_fails("there is no mask of that name");
+    page.set(*mask, !clv_str_same(request.command, "__KEEP__"));
     return 0;
 }
 
@@ -76,7 +77,7 @@ int remove_mask(const mask_window &window, call now)
         return 0;
     const std::vector<std::string> names = tool_misc_mask_names(job.c_str(), window.typ);
     if (std::ranges::find(names, name) == names.end())
-        return 0;
+        return signal_fails("there is no mask of that name");
     const std::string question =
         clv_strdup_printf(lang_get_string_fmt("mask-browser", "Remove the mask \"%s\"?"), name.c_str());
     if (!clv_yes_no(window.widget, question.c_str()))

@@ -3,6 +3,7 @@
 #include "scanner/drx_req.h"
 #include "scanner/drx_turn.h"
 
+#include <atomic>
 #include <list>
 #include <thread>
 
@@ -28,7 +29,12 @@ int ask(drx_req &own, drx_call call, const std::function<bool()> &reached = {})
 void ask_to_open(drx_req &own, const std::stop_token &stop)
 {
     drx_host &host = current(own);
-    const auto begins = [&] { return !stop.stop_requested() && host.turn->begins(); };
+    std::atomic<bool> is_reached = false;
+    const auto begins = [&] { return is_reached = true, !stop.stop_requested() && host.turn->begins(); };
+    const std::stop_callback not_there(stop, [&] { // so it has no session that would have to be closed
+        if (!is_reached)
+            drx_stop(own);
+    });
     host.is_open =
         ask(own, {.name = "drx_open", .target = "/cgi/drxopen", .record = "open"}, begins) == DRX_OK;
 }

@@ -142,7 +142,7 @@ struct scr_templ_combo : chooser {
                                         {TEMPLATE_CHANGED, [this] { show_current(); }},
                                         {"signal-script-user-changed", [this] { update(); }},
                                         {SET_TEMPLATE, [this](const script_signal_call &call) {
-                                             set(call.message ? call.message : "");
+                                             return set(call.message ? call.message : "");
                                          }}});
         list();
         update();
@@ -159,15 +159,19 @@ struct scr_templ_combo : chooser {
         show_current();
     }
     void show_current() { show(kvn_env_cfg_get_str(TEMPLATE, "default")); }
-    void set(const std::string &wanted) // programs may also name it as users do
+    int set(const std::string &wanted) // programs may also name it as users do
     {
         const auto named = std::ranges::find(rows, wanted, &choice::text);
         const bool is_id = std::ranges::find(rows, wanted, &choice::id) != rows.end();
         const std::string id = wanted.empty()                  ? "default"
                                : !is_id && named != rows.end() ? named->id
                                                                : wanted;
+        const std::vector<job_template> all = job_template_list();
+        if (std::ranges::find(all, id, &job_template::id) == all.end())
+            return signal_fails(("there is no template " + id).c_str());
         if (id != kvn_env_cfg_get_str(TEMPLATE, "default")) // another of these combos has not done it yet
             keep_template(id, nullptr);
+        return 0;
     }
     void choose(const std::string &id) override
     {

@@ -113,6 +113,22 @@ int clv_settings::merge(const char *text, const char *who)
     return 0;
 }
 
+// Rules and limits may have had other values in mind. Who scans a thousand pages by a script wants to know.
+static std::string not_taken(const drx_par &par, const char *text)
+{
+    std::string all;
+    for (drx_par_list_entry asked; drx_par_str_get_next(text, asked);) {
+        const drx_par_entry *const entry = drx_par_get_entry(par, asked.name, DRX_PAR_ALL);
+        if (!entry)
+            all += ", there is no " + asked.name;
+        else if (!clv_str_same(entry->value, asked.value) &&
+                 !(isdigit(static_cast<unsigned char>(asked.value[0])) &&
+                   clv_atof(entry->value.c_str()) == clv_atof(asked.value.c_str())))
+            all += ", " + asked.name + " is " + entry->value;
+    }
+    return all.empty() ? "" : "not all settings were taken" + all;
+}
+
 void clv_settings::pop()
 {
     if (stack.empty())
@@ -132,19 +148,25 @@ void clv_settings::record(const std::string &values)
 
 void clv_settings::listen()
 {
-    const auto set = [this](const script_signal_call &call) { merge(call.message, "settings-set"); };
+    const auto set = [this](const script_signal_call &call) {
+        if (!call.message)
+            return signal_fails("its message has settings: dpi:300+duplex:on");
+        if (merge(call.message, "settings-set") != 0)
+            return signal_fails("there is no scanner whose settings these could be");
+        const std::string why = not_taken(*par(), call.message);
+        return why.empty() ? 0 : signal_fails(why.c_str());
+    };
     const auto set_file = [this](const script_signal_call &call) {
         std::string file; // the message is its path, or names it
         call.read({msg_request::str("file", file, call.message ? call.message : "")});
         if (const auto read = settings_file_read(file.c_str()))
-            merge(read->settings.c_str(), "settings-file");
-        else
-            clv_status_put(
-                nullptr,
-                clv_strdup_printf(lang_get_string_fmt("settings", "The settings cannot be read: %s"),
-                                  file.c_str())
-                    .c_str(),
-                CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
+            return merge(read->settings.c_str(), "settings-file");
+        clv_status_put(nullptr,
+                       clv_strdup_printf(lang_get_string_fmt("settings", "The settings cannot be read: %s"),
+                                         file.c_str())
+                           .c_str(),
+                       CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
+        return 1;
     };
     const auto keep = [this] {
         if (par())

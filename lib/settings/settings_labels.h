@@ -311,6 +311,7 @@ inline constexpr settings_label_row SETTINGS_LABELS[] = {
     lang_get_parbox("tr_removalright", "", "crop", "Thumb removal right"),
     lang_get_parbox("tr_removalheight", "", "crop", "Thumb removal height"),
     lang_get_parbox("tr_fillmode", "", "crop", "Thumb removal fillmode"),
+    lang_get_parbox("tr_fillmode:auto", "", "setting", "Auto"), // which is a paper size elsewhere
     lang_get_parbox("bright", "", "setting", "Brightness"),
     lang_get_parbox("contr", "", "setting", "Contrast"),
     lang_get_parbox("autoformat_maxskew", "", "crop", "Deskew angle"),

@@ -6,6 +6,7 @@
 #include "masks/mask_file.h"
 #include "script/script_module.h"
 #include "script/signal_call.h"
+#include "script/signal_command.h"
 #include "view/clv_rot_dialog.h"
 #include "view/clv_view_members.h"
 
@@ -114,7 +115,7 @@ int clv_view::command(const char *message)
                               {msg_request::str("tool", tool, "change"), msg_request::on("OnOff", on, true),
                                msg_request::on("OnTool", for_one_press, true)});
     if (!clv_draw_get_tool_root(draw).has_picture && strcasecmp(tool.c_str(), "fullscreen_close") != 0)
-        return 0;
+        return signal_fails("no picture is on show");
     if (const auto *const row = find(ZOOMS, tool))
         return zoom(row->step) ? 0 : 1;
     if (const auto *const turn = find(TURNS, tool))
@@ -128,6 +129,8 @@ int clv_view::command(const char *message)
         other->run(*this);
     } else if (const auto *const signal = find(SIGNALS, tool)) {
         return kvn_script_signal_send(signal->signal);
+    } else {
+        return signal_fails(("there is no tool " + tool).c_str());
     }
     return 0;
 }

@@ -181,9 +181,11 @@ void clv_view::set_busy(bool on)
     if (classic || !tell_status || activities()) // a scan has more to say
         return;
     if (on)
-        clv_status_func_call(tell_status, lang_get_string("scan_status", "Working"), CLV_STATUS_WORKING);
+        clv_status_func_call(tell_status, lang_get_string("scan_status", "Working"),
+                             CLV_STATUS_WORKING | CLV_STATUS_BESIDE);
     else
-        clv_status_func_call(tell_status, lang_get_string("scan_status", "Ready"), CLV_STATUS_READY);
+        clv_status_func_call(tell_status, lang_get_string("scan_status", "Ready"),
+                             CLV_STATUS_READY | CLV_STATUS_BESIDE);
 }
 
 // On the button that changes it.

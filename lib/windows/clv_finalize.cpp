@@ -287,11 +287,15 @@ void clv_finalize::ended(const std::string &job_id)
 // keys from whatever the user is typing into. One that he has minimized stays so.
 void clv_finalize::started()
 {
-    if (selected().empty()) // else the row that the user is about to click would move away
-        table.scroll_to(running);
     GtkWidget *top = gtk_widget_get_toplevel(self);
+    // Who has gone on scanning is done with what he chose here, and would open the wrong folder.
+    if (GTK_IS_WINDOW(top) && !gtk_window_has_toplevel_focus(GTK_WINDOW(top)) && !log_window)
+        selected_by_us = selected();
+    if (selected() == selected_by_us) // else the row that the user is about to click would move away
+        table.scroll_to(running);
     if (!(policy & FINALIZE_SHOW_WINDOW) || !GTK_IS_WINDOW(top))
         return;
+    gtk_window_set_focus_on_map(GTK_WINDOW(top), TRUE); // the change tells the window manager, each time
     gtk_window_set_focus_on_map(GTK_WINDOW(top), FALSE);
     gtk_widget_show(top);
     gdk_window_raise(gtk_widget_get_window(top));

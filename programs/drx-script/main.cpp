@@ -80,6 +80,8 @@ int main(int argc, char **argv)
     const std::stop_token stop = app_stop_on_signal();
     drx_init("DRX Check Agent (Calvora)/0.4");
     const int result = run(arg_cursor(argc, argv), stop);
+    if (stop.stop_requested()) // a scanner that is silent is waited for, or its session would stay open
+        app_next_signal_ends();
     drx_end_sessions();
     return result;
 }

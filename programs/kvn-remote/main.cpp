@@ -56,7 +56,7 @@ int send_to_kvn(arg_cursor &arguments)
               "pressed. A message with blanks stands in double quotes within the text";
     else if (why.empty())
         why =
-            "the command was not carried out: there was nothing to do it with, or somebody has cancelled it";
+            "the command was not carried out: it needs an open job, or a page, or somebody has cancelled it";
     if (result != COMMAND_DONE)
         say(stderr, "kvn-remote: ERROR: " + why);
     say(stdout, "send to kvn result=" + std::to_string(result) + " >" + text + "<");

@@ -115,6 +115,27 @@ TEST(clv_status, what_is_under_way_is_told_again_after_a_message)
     EXPECT_EQ(main.text(), "Lua script active");
 }
 
+// A picture that loads slowly may say so at any moment.
+TEST(clv_status, what_works_beside_takes_no_message_away)
+{
+    const status_window main;
+    const auto load = [&main](const char *meanwhile, uint32_t flags) {
+        clv_status_put(nullptr, "Working", CLV_STATUS_WORKING | CLV_STATUS_BESIDE);
+        const std::string while_loading = main.text();
+        if (meanwhile)
+            clv_status_put(nullptr, meanwhile, flags);
+        clv_status_put(nullptr, "Ready", CLV_STATUS_READY | CLV_STATUS_BESIDE);
+        return while_loading + ", " + main.text();
+    };
+    EXPECT_EQ(load(nullptr, 0), "Working, Ready");
+    clv_status_put(nullptr, "Stopped. The last sheet is page 7", CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
+    EXPECT_EQ(load(nullptr, 0), "Working, Stopped. The last sheet is page 7");
+    EXPECT_EQ(load("Scan it again", CLV_STATUS_DISPLAY | CLV_STATUS_INFO), "Working, Scan it again");
+    EXPECT_EQ(load(nullptr, 0), "Scan it again, Scan it again");
+    clv_status_put(nullptr, "Ready", CLV_STATUS_READY);
+    EXPECT_EQ(main.text(), "Ready");
+}
+
 TEST(clv_status, window_that_goes_answers_no)
 {
     auto main = std::make_unique<status_window>();

@@ -151,11 +151,14 @@ inline std::vector<std::string> table_column(GtkTreeView *table, size_t column)
 template <class Condition>
 bool wait_until(Condition condition)
 {
-    for (const gint64 end = g_get_monotonic_time() + 20 * G_USEC_PER_SEC;
-         !condition() && g_get_monotonic_time() < end;)
+    const gint64 end = g_get_monotonic_time() + 20 * G_USEC_PER_SEC;
+    while (!condition()) { // what was so once may be over by now
+        if (g_get_monotonic_time() > end)
+            return false;
         if (!g_main_context_iteration(nullptr, FALSE))
             g_usleep(1000);
-    return condition();
+    }
+    return true;
 }
 
 // Chooses this file (empty: what the chooser proposes) and presses the button as soon as the chooser can give

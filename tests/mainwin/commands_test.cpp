@@ -257,8 +257,13 @@ TEST_F(main_window, tells_behind_a_stop_where_the_last_sheet_is)
     EXPECT_TRUE(tells("Stopped. The last sheet is in the job: page 1"));
 
     scanner.press("rate:5"); // for minutes
+    const auto tests = [this] {
+        return std::ranges::count_if(
+            scanner.requests(), [](const std::string &each) { return each.starts_with("GET /cgi/check"); });
+    };
+    const auto before = tests();
     EXPECT_EQ(send("signal-kvn-single-scan"), 0);
-    ASSERT_TRUE(wait_until([this] { return scanner.requests().back().starts_with("GET /cgi/check"); }));
+    ASSERT_TRUE(wait_until([&] { return tests() > before; })) << "the sheet is in the scanner";
     send("signal-stop");
     EXPECT_TRUE(tells("The last sheet broke off"));
     EXPECT_EQ(count(), 1);
@@ -267,10 +272,11 @@ TEST_F(main_window, tells_behind_a_stop_where_the_last_sheet_is)
     send("signal-stop");
     count();
 
-    scanner.press("rate:0+fault:busy+fault_count:1");
+    scanner.press("rate:0+fault:busy");
     const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
     scan("signal-kvn-single-scan");
     EXPECT_TRUE(tells("The last sheet broke off")) << "nor has another one come";
+    scanner.press("fault:none");
     scan("signal-kvn-single-scan");
     EXPECT_TRUE(tells("Ready"));
 }

@@ -115,7 +115,7 @@ protected:
     {
         return wait_for([this] {
             // Pictures that load slowly, and the search for files, say so at any time, and hinder nobody.
-            static const std::regex beside("Status >[^<]*< (421|811)\n");
+            static const std::regex beside("Status >[^<]*< 1?(421|811)\n");
             const std::string log = std::regex_replace(said(), beside, "");
             const size_t last = log.rfind("Status >");
             return last != log.npos && log.compare(last, 19, "Status >Ready< 011\n") == 0;

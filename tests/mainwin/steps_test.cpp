@@ -355,3 +355,31 @@ TEST_F(steps, of_two_scripts_at_once_each_ends_by_itself)
     });
     EXPECT_TRUE(wait_until([&] { return ended == 2; }));
 }
+
+// A script that goes on would scan a thousand pages in another way than it was told.
+TEST_F(steps, of_another_program_tell_what_was_not_done)
+{
+    open_new();
+    run_outside({"signal-script-settings-set dpi:150+duplex:off", "signal-script-set-templ default"});
+    const std::pair<const char *, const char *> cases[] = {
+        {"signal-script-settings-set dpi:77777", "dpi is 150"},
+        {"signal-script-settings-set dpi:150+no_such:1", "no_such"},
+        {"signal-script-settings-file /no/such/file", "/no/such/file"},
+        {"signal-script-set-templ Nobody", "Nobody"},
+        {"signal-script-record", "\"on\""},
+        {"signal-img-mng-set-tool tool=rot99", "rot99"},
+        {"signal-img-mng-restore-mask name=nobody", "no mask"},
+        {"signal-img-mng-commit", "signal-img-mng-begin"},
+        {"signal-kvn-finalize cmd=nothing", "cmd"},
+    };
+    awaited<bool> done = false;
+    const std::jthread sender([&] {
+        for (const auto &[command, expected] : cases) {
+            std::string why;
+            EXPECT_EQ(app_command_send("ClvKorvane", command, &why), COMMAND_FAILED) << command;
+            EXPECT_THAT(why, testing::HasSubstr(expected)) << command;
+        }
+        done = true;
+    });
+    EXPECT_TRUE(wait_until([&] { return bool{done}; }));
+}

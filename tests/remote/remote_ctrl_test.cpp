@@ -1,5 +1,6 @@
 #include "other_machine.h"
 #include "other_user.h"
+#include "own_port.h"
 
 #include "net/clv_inet.h"
 #include "platform/gui_call.h"
@@ -19,13 +20,6 @@ using testing::ElementsAre;
 
 namespace
 {
-
-uint16_t free_port()
-{
-    clv_inet inet("", 0);
-    clv_inet_listen(inet, 0);
-    return inet.port;
-}
 
 // The peer of a server.
 class peer
@@ -76,7 +70,7 @@ protected:
                 value};
     }
 
-    const uint16_t port = free_port();
+    const uint16_t port = own_port();
     std::vector<std::string> called;
 };
 

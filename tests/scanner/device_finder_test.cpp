@@ -18,12 +18,14 @@ namespace
 class sleeper
 {
 public:
+    static constexpr const char *ADDRESS = "127.0.0.9"; // where no other test sends any
+
     sleeper()
     {
         sockaddr_in here{};
         here.sin_family = AF_INET;
         here.sin_port = htons(9);
-        here.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        here.sin_addr.s_addr = inet_addr(ADDRESS);
         const timeval patience{2, 0};
         setsockopt(socket_, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
         hears = bind(socket_, reinterpret_cast<sockaddr *>(&here), sizeof here) == 0;
@@ -248,7 +250,7 @@ TEST(wake_on_lan, sends_the_address_sixteen_times)
     const sleeper machine;
     if (!machine.hears)
         GTEST_SKIP() << "port 9 cannot be used";
-    ASSERT_EQ(wake_on_lan("00aabbCCDD0e", "127.0.0.1"), WAKE_SENT);
+    ASSERT_EQ(wake_on_lan("00aabbCCDD0e", sleeper::ADDRESS), WAKE_SENT);
     std::string expected(6, '\xff');
     for (int i = 0; i < 16; ++i)
         expected += std::string("\x00\xaa\xbb\xcc\xdd\x0e", 6);

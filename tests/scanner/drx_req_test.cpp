@@ -1,5 +1,6 @@
 #include "foundation/log.h"
 #include "net/reply_server.h"
+#include "own_port.h"
 #include "scanner/drx_command.h"
 #include "scanner/drx_image.h"
 #include "scanner_sim.h"
@@ -303,17 +304,11 @@ TEST_P(drx_requests, tell_what_went_wrong)
         EXPECT_EQ(drx_open(req), each.result);
         EXPECT_EQ(req.status1, each.text);
     }
-    uint16_t port;
-    {
-        clv_inet gone("", 0);
-        clv_inet_listen(gone, 0);
-        port = gone.port;
-    }
     drx_set_id(req, nullptr);
     req.hosts[0].is_open = false;
-    connect("127.0.0.1:" + std::to_string(port));
+    connect("127.0.0.1:" + std::to_string(own_port())); // where nobody listens
     EXPECT_EQ(drx_open(req), DRX_API_ERR_CONNECT);
-    connect("no-such-scanner.invalid");
+    connect("no-such..scanner"); // no name server is asked for that
     EXPECT_EQ(drx_open(req), DRX_API_ERR_UNKNOWN_HOST);
     connect("127.0.0.1:99999");
     EXPECT_EQ(drx_open(req), DRX_API_ERR_UNKNOWN_HOST);

@@ -2,6 +2,7 @@
 #include "config/user_talk.h"
 #include "dialog/user.h"
 #include "net/clv_inet.h"
+#include "own_port.h"
 #include "remote/kvn_remote_ctrl.h"
 
 #include <atomic>
@@ -282,10 +283,7 @@ TEST(cfg_job_counter, is_locked_until_the_user_wants_to_change_it)
 
 TEST(cfg_remote, a_peer_sets_values_and_hears_of_choices)
 {
-    clv_inet listener("", 0), peer("127.0.0.1", 0);
-    clv_inet_listen(listener, 0);
-    peer.port = listener.port;
-    clv_inet_close(listener);
+    clv_inet peer("127.0.0.1", own_port());
     kvn_remote_ctrl_server_init(peer.port, {});
     ASSERT_EQ(kvn_remote_ctrl_start(), 0);
 

@@ -1,6 +1,7 @@
 #include "config/kvn_env.h"
 #include "layout.h"
 #include "net/clv_inet.h"
+#include "own_port.h"
 #include "remote/kvn_remote_ctrl.h"
 #include "script-widgets/scr_button.h"
 #include "script/script_module.h"
@@ -242,11 +243,7 @@ TEST(scr_binding, menu_items_are_for_users_with_the_right)
 
 TEST(scr_binding, a_peer_works_the_buttons_and_hears_of_toggles)
 {
-    const uint16_t port = [] {
-        clv_inet free("", 0);
-        clv_inet_listen(free, 0);
-        return free.port;
-    }();
+    const uint16_t port = own_port();
     kvn_remote_ctrl_server_init(port, {});
     layout window(R"(item toggle_button "t" { signal = "s"; remote = "both \"sides\""; }
                      item button "b" { signal = "s"; remote = "scan"; msg = "scan"; }

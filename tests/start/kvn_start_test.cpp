@@ -1,6 +1,7 @@
 #include "start/kvn_start.h"
 
 #include "other_machine.h"
+#include "own_port.h"
 #include "temp_folder.h"
 
 #include "config/global_prop.h"
@@ -168,15 +169,13 @@ TEST_F(kvn_start, known_scanners_and_listed_machines_may_work_the_program)
     const std::string own = clv_inet_get_local_ip();
     if (own.empty())
         GTEST_SKIP() << "there is no network";
-    clv_inet free_port("", 0);
-    clv_inet_listen(free_port, 0);
-    clv_inet_close(free_port);
+    const uint16_t port = own_port();
     global_prop.start_remote_ctrl_server = true;
     start();
     kvn_env_cfg_open("KVN_TEST_CFG_FILE");
-    kvn_remote_ctrl_set_port(free_port.port);
+    kvn_remote_ctrl_set_port(port);
     kvn_remote_ctrl_start();
-    const auto may = [&] { return answers_other_machine(free_port.port, own, "get entry \"none\";"); };
+    const auto may = [&] { return answers_other_machine(port, own, "get entry \"none\";"); };
     EXPECT_FALSE(may());
     kvn_env_cfg_set_str("RemoteCtrl.AllowedHosts", ("203.0.113.1 " + own).c_str());
     EXPECT_TRUE(may());
@@ -185,7 +184,7 @@ TEST_F(kvn_start, known_scanners_and_listed_machines_may_work_the_program)
 
     kvn_remote_ctrl_deinit();
     kvn_make_remote_ctrl("Scanner.Host");
-    kvn_remote_ctrl_set_port(free_port.port);
+    kvn_remote_ctrl_set_port(port);
     kvn_remote_ctrl_start();
     kvn_env_cfg_set_str("Scanner.Host", (own + ":8080").c_str());
     EXPECT_TRUE(may());

@@ -390,7 +390,7 @@ TEST(clv_view, a_magnifier_shows_all_pixels_of_the_page)
 TEST(clv_view, tools_are_armed_for_one_press_or_for_all)
 {
     window window;
-    EXPECT_EQ(window.command("tool=rectify&OnTool=off"), 0);
+    EXPECT_EQ(window.command("tool=rectify&OnTool=off"), 1);
     const auto active = [&] { return clv_draw_get_active_tool(clv_view_get_draw_widget(window.view)); };
     EXPECT_EQ(active(), SELECT_MOVE); // there is no page
     window.show(window.page(100));

@@ -99,6 +99,32 @@ TEST_F(finalize_windows, each_job_has_a_row_and_its_buttons)
     EXPECT_TRUE(exists("finalize/3.finalize-job")); // the next start goes on with it
 }
 
+// Who has opened the folder of the first job in the morning would find that one at each "Open" of the day.
+TEST_F(finalize_windows, the_last_job_is_chosen_for_who_has_gone_on_in_another_window)
+{
+    GtkWidget *top = finalize_window_new();
+    gtk_widget_show(top);
+    for (const char *id : {"1", "2"}) {
+        job(id, "info \"z\"");
+        ASSERT_TRUE(wait_for_text(top, *id - '1', "|Ready|"));
+    }
+    choose(top, 0);
+    GdkScreen *const screen = gtk_widget_get_screen(top); // without a window manager the pointer has the focus
+    gdk_display_warp_pointer(gdk_screen_get_display(screen), screen, gdk_screen_get_width(screen) - 1,
+                             gdk_screen_get_height(screen) - 1);
+    ASSERT_TRUE(wait_for([=] { return !gtk_window_has_toplevel_focus(GTK_WINDOW(top)); }));
+    job("3", "info \"z\"");
+    const auto is_chosen = [top] {
+        GtkTreePath *const path = gtk_tree_path_new_from_indices(2, -1);
+        const bool chosen = gtk_tree_selection_path_is_selected(
+            gtk_tree_view_get_selection(GTK_TREE_VIEW(list_of(top))), path);
+        gtk_tree_path_free(path);
+        return chosen;
+    };
+    EXPECT_TRUE(wait_for(is_chosen));
+    gtk_widget_destroy(top);
+}
+
 TEST_F(finalize_windows, in_the_main_program_closing_hides_the_window_until_a_job_starts)
 {
     GtkWidget *main_window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
