@@ -36,6 +36,7 @@ public:
         request_.job_id = "17";
         request_.capture_path = home / "c";
         request_.job_file = job();
+        request_.asked = static_cast<int>(time(nullptr)) + 3600; // all that there is, the user has seen
     }
     void TestBody() override {}
 
@@ -131,18 +132,20 @@ void through_the_queue(benchmark::State &state)
 // The same job, cut off right before its last command.
 void finalize_resumed(benchmark::State &state)
 {
-    measure(
-        state, scanned_job(static_cast<int>(state.range(0))),
-        [](const scanned_job &job) {
-            if (!job.generate() || !job.execute())
-                return false;
-            const std::string file = job.home / "c/finalize.job";
-            std::filesystem::copy_file(job.home / "c/log/finalize.job", file);
-            finalize_write_pos(file.c_str(), static_cast<int>(std::filesystem::file_size(file)) - 3);
-            job.request();
-            return true;
-        },
-        [](const scanned_job &job) { return job.execute(); });
+    const scanned_job job(static_cast<int>(state.range(0)));
+    if (!job.generate() || !job.execute())
+        return state.SkipWithError("not prepared");
+    const std::string file = job.home / "c/finalize.job";
+    for (auto _ : state) {
+        state.PauseTiming();
+        std::filesystem::copy_file(job.home / "c/log/finalize.job", file);
+        finalize_write_pos(file.c_str(), static_cast<int>(std::filesystem::file_size(file)) - 3);
+        job.request();
+        sync();
+        state.ResumeTiming();
+        if (!job.execute())
+            return state.SkipWithError("failed");
+    }
 }
 
 void sizes(benchmark::internal::Benchmark *its)

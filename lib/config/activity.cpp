@@ -73,7 +73,10 @@ running::running(activity_kind kind, std::string job) : kind_(kind), job_(std::m
     change([this](std::vector<work> &works) {
         works.push_back({kind_, job_});
         all().programs += kind_ & PROGRAMS ? 1 : 0;
-        all().scans.begun += kind_ & ACTIVE_ANY_SCAN ? 1 : 0;
+        if (kind_ & ACTIVE_ANY_SCAN) {
+            ++all().scans.begun;
+            all().scans.trouble.clear();
+        }
     });
 }
 
@@ -160,6 +163,12 @@ void activity_scan_failed()
 {
     std::lock_guard lock(all().mutex);
     ++all().scans.failed;
+}
+
+void activity_scan_trouble(const std::string &text)
+{
+    std::lock_guard lock(all().mutex);
+    all().scans.trouble = text;
 }
 
 unsigned activity_program()

@@ -62,9 +62,11 @@ bool activity_ends_by_itself(); // all that runs does, soon
 // meet the page before.
 struct activity_scan_count {
     unsigned begun = 0, failed = 0;
+    std::string trouble = {}; // what the last one has told before it failed
 };
 activity_scan_count activity_scans();
 void activity_scan_failed();
+void activity_scan_trouble(const std::string &text);
 // The hotkey program or script that runs, by a number that no other one gets; 0: none does.
 unsigned activity_program();
 // Why not now, for the user, in his language. `beside`: the kinds that do not matter. Empty: go on.

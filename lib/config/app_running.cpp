@@ -67,7 +67,7 @@ std::string answer_scan(const std::string &which) // as above
                    ? answer(COME_AGAIN)
                    : answer(COMMAND_FAILED, {"the scan waits for somebody: the program shows why"});
     return now.failed == its.failed ? answer(COMMAND_DONE)
-                                    : answer(COMMAND_FAILED, {"the page has not come"});
+                                    : answer(COMMAND_FAILED, {"the page has not come", now.trouble});
 }
 
 std::string send(const std::string &signal, const char *message)

@@ -32,7 +32,8 @@ struct clv_browser {
 
 clv_browser::clv_browser(GtkWidget *self_) : self(self_)
 {
-    search_table_fill(self, table, [this] { return table.selected() ? table.selected()->help : ""; });
+    search_table_fill(self, table, lang_get_string("common", "Scripts"),
+                      [this] { return table.selected() ? table.selected()->help : ""; });
     table.sort_by(1);
     on_signal(table.selection(), "changed", [this] { g_signal_emit_by_name(self, "browser-changed"); });
     on_signal(table.view(), "row-activated", [this] { g_signal_emit_by_name(self, "browser-select"); });

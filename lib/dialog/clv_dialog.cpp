@@ -11,6 +11,7 @@
 
 #include <optional>
 #include <string>
+#include <utility>
 
 namespace
 {
@@ -23,6 +24,7 @@ struct clv_dialog {
     modal_loop *loop = nullptr; // of the run in progress
     int result = 0;
     bool changed = false;
+    bool is_placed = false; // on the screen
 };
 
 clv_dialog &self_of(GtkWidget *dialog) { return members<clv_dialog>(dialog); }
@@ -118,12 +120,6 @@ clv_dialog::clv_dialog(GtkWidget *self)
     gtk_window_set_title(window, g_get_application_name());
 
     g_signal_connect(self, "set-focus", G_CALLBACK(on_focus), nullptr);
-    on_signal(self, "realize", [self] {
-        if (self_of(self).policy & DIALOG_CENTER)
-            gtk_window_set_position(GTK_WINDOW(self), GTK_WIN_POS_CENTER);
-        else
-            window_place_restore(self, "size", GtkRequisition{0, 0}, first_size(self));
-    });
     on_event(self, "key-press-event", [self](GdkEvent *event) { return confirms_choice(self, event->key); });
     on_event(self, "configure-event", [self](GdkEvent *) {
         window_place_keep(self, "size");
@@ -139,8 +135,27 @@ clv_dialog::clv_dialog(GtkWidget *self)
     });
 }
 
-void add_signals(GtkWidgetClass *klass)
+void place(GtkWidget *dialog)
 {
+    if (self_of(dialog).policy & DIALOG_CENTER)
+        gtk_window_set_position(GTK_WINDOW(dialog), GTK_WIN_POS_CENTER);
+    else
+        window_place_restore(dialog, "size", GtkRequisition{0, 0}, first_size(dialog));
+}
+
+void set_up_class(GtkWidgetClass *klass)
+{
+    static const auto parent_show = klass->show;
+    klass->show = [](GtkWidget *dialog) {
+        if (std::exchange(self_of(dialog).is_placed, true))
+            return parent_show(dialog);
+        place(dialog);
+        int x, y;
+        gtk_window_get_position(GTK_WINDOW(dialog), &x, &y);
+        parent_show(dialog);
+        // Where a table needs another size than it was made with, it is in the corner of the screen by now.
+        gtk_window_move(GTK_WINDOW(dialog), x, y);
+    };
     g_signal_new("dialog-changed", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, 0, nullptr, nullptr,
                  g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
     widget_class_add_key(klass, "close", GDK_KEY_Escape, 0, on_close);
@@ -151,7 +166,7 @@ void add_signals(GtkWidgetClass *klass)
 
 GType clv_dialog_get_type()
 {
-    static const GType type = widget_class<clv_dialog>("ClvDialog", GTK_TYPE_WINDOW, add_signals);
+    static const GType type = widget_class<clv_dialog>("ClvDialog", GTK_TYPE_WINDOW, set_up_class);
     return type;
 }
 

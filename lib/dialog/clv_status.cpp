@@ -49,9 +49,12 @@ struct clv_status {
         if (is_ready)
             ready = text;
         if (is_ready && !next.empty())
-            clv_status_line_set_text(line, LINE_WARNING, (ready + "  ·  " + next).c_str());
-        else
-            clv_status_line_set_text(line, type, text);
+            return clv_status_line_set_text(line, LINE_WARNING, (ready + "  ·  " + next).c_str());
+        std::string shown = text ? text : "";
+        // The line has room for the first one only: "Scanner Error:" alone says nothing.
+        if (const size_t end = shown.find('\n'); end != shown.npos && end > 0 && shown[end - 1] == ':')
+            shown[end] = ' ';
+        clv_status_line_set_text(line, type, shown.c_str());
     }
 
     GtkWidget *line, *bar; // no line: the window has gone
@@ -137,6 +140,8 @@ int put(GtkWidget *status, const char *text, uint32_t flags)
     self.show(type, text);
     if (type == LINE_WORK)
         self.work = text;
+    if (flags & CLV_STATUS_NOTICE)
+        return clv_msg_box(widget, text), ANSWER_OK;
     constexpr uint32_t TELLS = CLV_STATUS_POPUP_OK | CLV_STATUS_INFO | CLV_STATUS_WARNING | CLV_STATUS_ERROR;
     const bool is_question = flags & CLV_STATUS_POPUP_YES_NO;
     if (!*text || (!is_question && flags & TELLS && user_messages_kept::keep(text)) || !asks(flags))

@@ -22,8 +22,8 @@ GtkWidget *search_clear_button_new(GtkWidget *entry)
     return clear;
 }
 
-void search_table_fill(GtkWidget *box, any_record_table &table, std::function<std::string()> help,
-                       GtkWidget *below)
+void search_table_fill(GtkWidget *box, any_record_table &table, const char *title,
+                       std::function<std::string()> help, GtkWidget *below)
 {
     GtkWidget *text = gtk_text_view_new(), *scrolled = gtk_scrolled_window_new(nullptr, nullptr),
               *search = table.search_new();
@@ -42,7 +42,7 @@ void search_table_fill(GtkWidget *box, any_record_table &table, std::function<st
     });
 
     GtkWidget *help_frame = clv_frame_new(lang_get_string("index-list", "Help"), scrolled),
-              *table_frame = clv_frame_new(lang_get_string("index-list", "Index list"), table.scrolled);
+              *table_frame = clv_frame_new(title, table.scrolled);
     gtk_box_set_spacing(GTK_BOX(box), 6);
     gtk_box_pack_start(GTK_BOX(box), help_frame, FALSE, FALSE, 0);
     gtk_box_pack_start(GTK_BOX(box), search, FALSE, FALSE, 0);

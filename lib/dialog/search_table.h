@@ -10,6 +10,6 @@ std::string search_text(const std::string &text);
 GtkWidget *search_clear_button_new(GtkWidget *entry);
 
 // Fills the box with what panels that offer a long list are made of: the help of the selected record, a
-// search, and the table. `below` may be null: the panel's own part, under the table.
-void search_table_fill(GtkWidget *box, any_record_table &table, std::function<std::string()> help,
-                       GtkWidget *below = nullptr);
+// search, and the table under its title. `below` may be null: the panel's own part, under the table.
+void search_table_fill(GtkWidget *box, any_record_table &table, const char *title,
+                       std::function<std::string()> help, GtkWidget *below = nullptr);

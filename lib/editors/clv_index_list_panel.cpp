@@ -114,7 +114,8 @@ clv_index_list_panel::clv_index_list_panel(GtkWidget *self_)
 {
     add_literal();
     search_table_fill(
-        self, table, [this] { return table.selected() ? table.selected()->help : ""; }, literal_frame);
+        self, table, lang_get_string("index-list", "Index list"),
+        [this] { return table.selected() ? table.selected()->help : ""; }, literal_frame);
     table.sort_by(VARIABLE);
     on_signal(table.view(), "row-activated", [this] { g_signal_emit_by_name(self, "index-list-select"); });
     on_table_menu(table.view(), [this](GtkMenuShell *menu) { fill_menu(menu); });

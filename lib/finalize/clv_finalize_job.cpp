@@ -8,6 +8,7 @@
 #include "config/user_talk.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_err.h"
+#include "finalize/finalize_leftovers.h"
 #include "finalize/finalize_maker.h"
 #include "finalize/finalize_marker.h"
 #include "finalize/finalize_pages.h"
@@ -138,6 +139,8 @@ private:
         if (!finalize_job_id_valid(request_.job_id))
             refuse(lang_get_string("finalize", "Error open job file"));
         check_queued();
+        if (request_.mode != DELETE_ONLY)
+            finalize_put_back(request_.capture_path);
         const bool marked = request_.images == MARKED_IMAGES || request_.images == MARKED_IMAGES_NORMAL;
         if (request_.mode != DELETE_ONLY && !finalize_has_pages(request_.capture_path, request_.images))
             refuse(marked ? lang_get_string("finalize", "No page is marked, so there is nothing to finalize.")

@@ -1,19 +1,22 @@
 #pragma once
 
+#include "finalize/finalize_command.h"
+
 #include <string>
 #include <vector>
 
 // What lies under the names that a program is about to write.
 //
 // A program that fails or is killed may leave half a file where a whole one was. So that one steps aside
-// before the program begins: beside its place, hidden, with the command's position in its name. Once the
+// before the program begins: beside its place, hidden, with the job's place and the command's position in its
+// name. Once the
 // program's work is on the disk it goes. If it never comes to that, it gets its own name back: at once, or in
-// the next run, or when the job is given up, for which the job notes where it is (finalize_note_aside).
+// the next run, or when the job is given up (finalize_leftovers.h).
 class finalize_aside
 {
 public:
-    finalize_aside(std::string command_file, std::vector<std::string> files, int at)
-        : command_file_(std::move(command_file)), files_(std::move(files)), at_(at)
+    finalize_aside(std::string command_file, const finalize_command &command)
+        : command_file_(std::move(command_file)), files_(command.files()), at_(command.at)
     {
     }
 
@@ -29,9 +32,13 @@ public:
     std::vector<std::string> names() const; // that they have meanwhile
 
 private:
-    std::string name_of(const std::string &file) const;
-
     const std::string command_file_;
     const std::vector<std::string> files_;
     const int at_;
 };
+
+std::string finalize_aside_name(const std::string &command_file, const std::string &file, int at);
+// To its own name.
+void finalize_return(const std::string &command_file, const std::string &aside, const std::string &file);
+// The same where only the place of a job is known that is there no more. False: nothing had stepped aside.
+bool finalize_return_after(const std::string &command_file, const std::string &file);

@@ -1,5 +1,6 @@
 #include "finalize/finalize_claim.h"
 
+#include "finalize/finalize_aside.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_maker.h"
 #include "foundation/clv_file.h"
@@ -29,8 +30,6 @@ struct claim {
         return command_file == other.command_file && (request == other.request || computer == other.computer);
     }
 };
-
-std::string claim_file(const std::string &file) { return name_beside(file, ".", ".claim"); }
 
 std::string this_computer()
 {
@@ -78,11 +77,13 @@ bool write_new(const std::string &path, const std::string &text)
 
 } // namespace
 
+std::string finalize_claim_file(const std::string &file) { return name_beside(file, ".", ".claim"); }
+
 finalize_claimed finalize_claim(const std::string &file, const finalize_job_request &job,
                                 const std::string &command_file)
 {
     const claim mine = {finalize_mark_text(job), this_computer(), command_file};
-    const std::string path = claim_file(file),
+    const std::string path = finalize_claim_file(file),
                       beside = name_beside(file, ".", ".claim-" + name_of_place(command_file));
     for (finalize_claimed claimed = CLAIM_NEW;;) {
         const bool is_written = write_new(beside, mine.text());
@@ -104,12 +105,14 @@ finalize_claimed finalize_claim(const std::string &file, const finalize_job_requ
         rename(path.c_str(), beside.c_str());
         if (read_claim(beside) != old) // another job was faster
             rename_new(beside.c_str(), path.c_str());
+        else if (old != LOST && finalize_return_after(old->command_file, file))
+            claimed = CLAIM_RETURNED;
     }
 }
 
 void finalize_release(const std::string &file, const std::string &command_file)
 {
-    const std::string path = claim_file(file);
+    const std::string path = finalize_claim_file(file);
     if (const auto old = read_claim(path); old && (old->command_file == command_file || old == LOST))
         unlink(path.c_str());
 }
@@ -117,7 +120,7 @@ void finalize_release(const std::string &file, const std::string &command_file)
 std::string finalize_claimed_by(const std::string &file, const finalize_job_request &job,
                                 const std::string &command_file)
 {
-    const auto old = read_claim(claim_file(file));
+    const auto old = read_claim(finalize_claim_file(file));
     if (!old || old->is_same_job({finalize_mark_text(job), this_computer(), command_file}) ||
         is_left_over(*old))
         return {};

@@ -10,10 +10,12 @@
 
 enum finalize_claimed {
     CLAIM_NEW,
-    CLAIM_AGAIN, // this very job has it from an earlier run: what lies there without a mark is its own
+    CLAIM_RETURNED, // the same; what a job that is there no more had put aside has the name again
+    CLAIM_AGAIN,    // this very job has it from an earlier run: what lies there without a mark is its own
     CLAIM_ANOTHERS
 };
 
+std::string finalize_claim_file(const std::string &file);
 finalize_claimed finalize_claim(const std::string &file, const finalize_job_request &job,
                                 const std::string &command_file);
 // Does nothing to a claim of another command file.

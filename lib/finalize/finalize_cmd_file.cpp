@@ -1,11 +1,8 @@
 #include "finalize/finalize_cmd_file.h"
 
-#include "finalize/finalize_claim.h"
 #include "finalize/finalize_err.h"
-#include "finalize/finalize_maker.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_lex.h"
-#include "foundation/clv_path.h"
 #include "foundation/name_table.h"
 #include "platform/descriptor.h"
 #include "platform/sync_files.h"
@@ -119,7 +116,6 @@ constexpr name_id WORDS[] = {
 };
 
 std::string pos_file(const char *command_file) { return std::string(command_file) + ".pos"; }
-std::string aside_file(const char *command_file) { return std::string(command_file) + ".aside"; }
 
 } // namespace
 
@@ -195,44 +191,34 @@ int finalize_write_pos(const char *command_file, int position)
     return (is_new ? sync_files({path}) : fdatasync(file.fd) == 0) ? 0 : FINALIZE_ERR_WRITE_POS;
 }
 
-void finalize_note_aside(const char *command_file, const std::string &file, const std::string &aside)
+void finalize_note_returned(const char *command_file, const std::string &file)
 {
-    const std::string names = file + '\0' + aside + '\0';
+    const std::string name = file + '\0';
     const descriptor out(
-        open(aside_file(command_file).c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600));
-    (void)!write(out.fd, names.data(), names.size()); // without it, only a run that goes on finds the file
+        open(finalize_returned_file(command_file).c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600));
+    (void)!write(out.fd, name.data(), name.size()); // without it, the file is taken for another job's
 }
 
-std::map<std::string, std::string> finalize_read_aside(const char *command_file)
+std::set<std::string> finalize_read_returned(const char *command_file)
 {
-    std::map<std::string, std::string> all;
-    std::istringstream names(clv_read_file(aside_file(command_file).c_str()).value_or(""));
-    for (std::string file, aside; std::getline(names, file, '\0') && std::getline(names, aside, '\0');)
-        if (!aside.empty() || !all.contains(file))
-            all[file] = aside;
+    const std::string file = finalize_returned_file(command_file);
+    std::istringstream names(clv_exists(file.c_str()) ? clv_read_file(file.c_str()).value_or("") : "");
+    std::set<std::string> all;
+    for (std::string name; std::getline(names, name, '\0');)
+        all.insert(name);
     return all;
 }
 
 void finalize_remove_pos(const char *command_file)
 {
-    for (const auto &[file, aside] : finalize_read_aside(command_file)) {
-        if (!aside.empty() && finalize_maker_name(file).empty()) // or another job has made it since
-            rename(aside.c_str(), file.c_str());
-        finalize_release(file, command_file);
-    }
-    unlink(aside_file(command_file).c_str());
-    unlink(finalize_errors_file(command_file).c_str());
-    unlink(finalize_append_file(command_file).c_str());
-    unlink(finalize_settled_file(command_file).c_str());
-    unlink(finalize_infos_file(command_file).c_str());
-    unlink(pos_file(command_file).c_str());
+    for (const auto &file : {finalize_returned_file, finalize_errors_file, finalize_append_file,
+                             finalize_settled_file, finalize_infos_file, pos_file})
+        unlink(file(command_file).c_str());
 }
 
-void finalize_give_up(const std::string &capture_path)
+std::string finalize_returned_file(const char *command_file)
 {
-    const std::string command_file = gen_path({capture_path, FINALIZE_JOB_FILE});
-    clv_unlink(command_file.c_str());
-    finalize_remove_pos(command_file.c_str());
+    return std::string(command_file) + ".returned";
 }
 
 std::string finalize_errors_file(const char *command_file) { return std::string(command_file) + ".errors"; }

@@ -3,8 +3,8 @@
 #include "foundation/name_table.h"
 
 #include <initializer_list>
-#include <map>
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -168,12 +168,11 @@ int finalize_read_pos(const char *command_file);
 int finalize_write_pos(const char *command_file, int position);
 // When the command file is not gone on with, and before another one takes its name.
 void finalize_remove_pos(const char *command_file);
-void finalize_give_up(const std::string &capture_path); // the same, and the command file goes too
-// "finalize.job.aside": files that programs were to make, and the names that those have meanwhile which were
-// there before. When a run that was killed is not gone on with, they get their own names back, and others may
-// make the files. `aside`: empty, when there was none.
-void finalize_note_aside(const char *command_file, const std::string &file, const std::string &aside);
-std::map<std::string, std::string> finalize_read_aside(const char *command_file); // by their own names
+// "finalize.job.returned": files that had stepped aside for new ones, and have their names back
+// (finalize_aside.h). By their times they seem to have come just then.
+void finalize_note_returned(const char *command_file, const std::string &file);
+std::set<std::string> finalize_read_returned(const char *command_file);
+std::string finalize_returned_file(const char *command_file);
 // "finalize.job.errors": there once an error was collected, for a later run that goes on behind it.
 std::string finalize_errors_file(const char *command_file);
 // "finalize.job.settled": there after a run that came to its own end: nothing behind the position was done.

@@ -193,6 +193,14 @@ bool find_word(clv_lex &lex, int word, std::string &message)
 
 } // namespace
 
+std::vector<std::string> finalize_command::files() const
+{
+    std::vector<std::string> all = call.outputs;
+    if (!target.empty())
+        all.push_back(target);
+    return all;
+}
+
 std::unique_ptr<clv_lex> finalize_lex_new()
 {
     return clv_lex_new(finalize_words(), LEX_NEWLINE_BLANK | LEX_ESCAPES);

@@ -9,6 +9,7 @@
 #include "finalize/finalize_exec.h"
 #include "finalize/finalize_infos.h"
 #include "finalize/finalize_job_request.h"
+#include "finalize/finalize_leftovers.h"
 #include "finalize/finalize_maker.h"
 #include "finalize/finalize_marker.h"
 #include "finalize/finalize_pages.h"
@@ -125,9 +126,8 @@ private:
             clv_log_puts(*log_, "finalize job file check OK\n");
             return;
         }
-        if (clv_unlink(command_file_.c_str()) == 0)
-            clv_log_puts(*log_, "finalize job file check FAILED\n");
-        finalize_remove_pos(command_file_.c_str());
+        clv_log_puts(*log_, "finalize job file check FAILED\n");
+        finalize_give_up(request_.capture_path);
         temporary_ = capture("finalize-job.job-tmp");
         if (clv_exists(temporary_.c_str()) &&
             !process_end_owned(request_.capture_path)) // the last run was killed

@@ -3,6 +3,7 @@
 #include "config/kvn_cfg.h"
 #include "config/kvn_version.h"
 #include "finalize/finalize_exec_run.h"
+#include "finalize/finalize_leftovers.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -30,12 +31,17 @@ std::shared_ptr<kvn_cfg> open_request(const std::string &request_file)
     return request && !request->read_error ? request : nullptr;
 }
 
+std::string logged_command_file(const std::string &capture_path)
+{
+    return gen_path({capture_path, "log", FINALIZE_JOB_FILE});
+}
+
 // The command file goes to the job's logs. Its position goes last: without it, all would be done again.
 void put_away_command_file(const std::string &capture_path)
 {
     const std::string file = gen_path({capture_path, FINALIZE_JOB_FILE});
     if (clv_exists(file.c_str()))
-        rename(file.c_str(), gen_path({capture_path, "log", FINALIZE_JOB_FILE}).c_str());
+        rename(file.c_str(), logged_command_file(capture_path).c_str());
     finalize_remove_pos(file.c_str());
 }
 
@@ -138,7 +144,9 @@ finalize_exec_result finalize_exec_request(const std::string &request_file, cons
         clv_log_print(*log, "ERROR(%d) %s\n", error, finalize_err_str(error));
         clv_log_print(*log, "finalize_exec_error_exit_position %d\n", run.position());
         if (error == FINALIZE_STOPPED)
-            put_away_command_file(job.capture_path);
+            finalize_give_up(job.capture_path, logged_command_file(job.capture_path));
+        else // a run before was cut off at documents that this one has not come to
+            finalize_put_back(job.capture_path);
         return failed(error);
     }
     clv_log_puts(*log, "Ready\n");

@@ -165,7 +165,7 @@ int run::call(finalize_command &command)
         return error;
     const std::timespec began = journal_.group_began();
 
-    const finalize_aside aside = aside_of(command);
+    const finalize_aside aside(command_file_, command);
     if (int error = in_place ? keep_copies(aside) : 0)
         return fail(error, command, "keep the file to be changed");
     if (int error = write_inputs(command))
@@ -290,14 +290,6 @@ std::string run::page_log() const
 }
 
 // ---- what steps aside ----
-
-finalize_aside run::aside_of(const finalize_command &command) const
-{
-    std::vector<std::string> files = command.call.outputs;
-    if (!command.target.empty())
-        files.push_back(command.target);
-    return {command_file_, files, command.at};
-}
 
 // Of what a program changes in place.
 int run::keep_copies(const finalize_aside &aside)
@@ -462,7 +454,7 @@ int run::finalize_batch(finalize_command &command)
         return refuse(command.target);
     if (int error = begin(finalize_journal::CREATE, {command.target}))
         return error;
-    const finalize_aside aside = aside_of(command);
+    const finalize_aside aside(command_file_, command);
     if (int error = keep_copies(aside))
         return fail(error, command, "keep the file to be changed");
     const path_parts target = clv_split_path_file(command.target);

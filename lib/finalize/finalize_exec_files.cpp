@@ -13,6 +13,7 @@
 #include "imgmng/img_page.h"
 #include "platform/replace_file.h"
 #include "platform/stop.h"
+#include "platform/sync_files.h"
 #include "scan/file_list_files.h"
 #include "scan/img_list.h"
 
@@ -45,26 +46,34 @@ int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outp
 }
 
 // A file, not a device or a folder, where other jobs may write too.
-bool run::is_shared(const std::string &file) const
+bool run::is_shared(const std::string &file)
 {
+    if (!job_.request.asked)
+        return false;
+    const std::string directory = directory_of(file);
+    const auto [place, is_new] = is_shared_.try_emplace(directory);
+    if (is_new)
+        place->second = !finalize_path_holds(job_.capture_path, directory) &&
+                        !finalize_path_holds(head_.kvn_tmp_dir, directory);
     std::error_code error;
-    const bool is_file =
-        !std::filesystem::exists(file, error) || std::filesystem::is_regular_file(file, error);
-    return is_file && job_.request.asked && !finalize_path_holds(job_.capture_path, file) &&
-           !finalize_path_holds(head_.kvn_tmp_dir, file);
+    const auto type = std::filesystem::status(file, error).type();
+    return place->second &&
+           (type == std::filesystem::file_type::regular || type == std::filesystem::file_type::not_found);
 }
 
 // Another job, perhaps another user's, has made this file, and may have deleted its pages since. One of the
 // same name is in the way only when it came after our one was asked for. `unmarked`: so is a file then of
 // which nobody knows whose it is.
-bool run::is_anothers(const std::string &file, bool unmarked) const
+bool run::is_anothers(const std::string &file, bool unmarked)
 {
-    std::error_code error;
-    if (journal_.has_used(file))
+    return !journal_.has_used(file) && (!finalize_claimed_by(file, job_.request, command_file_).empty() ||
+                                        is_made_by_another(file, unmarked));
+}
+
+bool run::is_made_by_another(const std::string &file, bool unmarked)
+{
+    if (!is_shared(file))
         return false;
-    const bool is_claimed = !finalize_claimed_by(file, job_.request, command_file_).empty();
-    if (is_claimed || !std::filesystem::is_regular_file(file, error) || !is_shared(file))
-        return is_claimed;
     const finalize_maker maker = finalize_maker_of(file, job_.request);
     return maker == MAKER_ANOTHER ||
            ((maker == MAKER_NAMED || (maker == MAKER_UNKNOWN && unmarked)) && has_come_since(file));
@@ -74,12 +83,12 @@ bool run::is_anothers(const std::string &file, bool unmarked) const
 // count.
 bool run::has_come_since(const std::string &file) const
 {
-    return finalize_request_is_older(job_.request, file, were_aside_.contains(file));
+    return finalize_request_is_older(job_.request, file, returned_.contains(file));
 }
 
 // Our own run before, when it was killed, may have made the same copy; or another job has, of something that
 // several bring along.
-bool run::is_anothers(const kvn_copy &page) const
+bool run::is_anothers(const kvn_copy &page)
 {
     const bool may_be_there = journal_.in_doubt() || !journal_.is_own(page.destination);
     return is_anothers(page.destination, true) &&
@@ -93,6 +102,8 @@ bool run::may_make(const std::string &file, bool in_place)
     if (!is_shared(file) || (in_place && !journal_.is_own(file)))
         return true;
     const finalize_claimed claimed = journal_.claim(file);
+    if (claimed == CLAIM_RETURNED)
+        returned_.insert(file);
     // What carries no mark may be our own, from a run that was killed.
     const bool may_be_own =
         in_place || claimed == CLAIM_AGAIN || (!journal_.is_own(file) && journal_.in_doubt());
@@ -230,8 +241,8 @@ int run::close_list(const finalize_command &command)
     int known = -1;
     if (head_.delete_only)
         known = job_.request.changes;
-    else if (images_)
-        known = img_list_record<img_list_head>(file_list_get_head_data(*images_)).trans_count;
+    else if (commands_.images)
+        known = img_list_record<img_list_head>(file_list_get_head_data(*commands_.images)).trans_count;
     errno = 0;
     const auto has_changed = [&] { return known >= 0 && known != img_page_changes(job_.capture_path, head); };
     const auto set_closed = [&](bool on) {
@@ -472,7 +483,7 @@ int run::joinfiles(finalize_command &command)
         return error;
     if (!clv_exists(command.source.c_str())) // a copy made just before has its name by now
         return fail(FINALIZE_ERR_NO_FILE, command, "no command file");
-    const finalize_aside aside = aside_of(command);
+    const finalize_aside aside(command_file_, command);
     aside.move();
     clv_unlink(command.target.c_str());
     const bool is_joined = main_joinfiles(arg_cursor({"-cmd-file", command.source})) == 0;

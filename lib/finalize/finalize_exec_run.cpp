@@ -39,53 +39,53 @@ bool has_page_commands(const std::string &script_file)
 } // namespace
 
 const run::command_row run::ROWS[] = {
-    // word, arguments, source, target, when finished, recorded, pages beside it, what it does
-    {CMD_START, "S", NOWHERE, CAPTURE_0, AGAIN, true, ALONE, &run::start},
-    {CMD_FINISH, "S", NOWHERE, NOWHERE, SKIP, true, ALONE, &run::finish},
-    {CMD_ABORT_LOCK, "", NOWHERE, NOWHERE, SKIP, true, ALONE, &run::abort_lock},
-    {CMD_POSITION, "N", NOWHERE, NOWHERE, PAGE_STATE, false, AMONG, &run::set_position},
-    {CMD_SRCID, "S", NOWHERE, NOWHERE, AGAIN, false, AMONG, &run::set_srcid},
-    {CMD_SINGLE, "", NOWHERE, NOWHERE, AGAIN, false, ALONE, &run::nothing},
-    {CMD_MULTI, "", NOWHERE, NOWHERE, AGAIN, false, ALONE, &run::nothing},
-    {CMD_BLOCK, "B", NOWHERE, NOWHERE, AGAIN, false, ALONE, &run::nothing},
-    {CMD_INFO, "S", NOWHERE, NOWHERE, AGAIN, true, AMONG, &run::info},
-    {CMD_READ_CUSTOM_INFO, "", NOWHERE, NOWHERE, PAGE_STATE, false, AMONG, &run::read_custom_info},
-    {CMD_CUSTOM_PREFIX, "S", NOWHERE, NOWHERE, PAGE_STATE, false, AMONG, &run::custom_prefix},
+    // word, when finished, recorded, pages beside it, what it does
+    {CMD_START, AGAIN, true, ALONE, &run::start},
+    {CMD_FINISH, SKIP, true, ALONE, &run::finish},
+    {CMD_ABORT_LOCK, SKIP, true, ALONE, &run::abort_lock},
+    {CMD_POSITION, PAGE_STATE, false, AMONG, &run::set_position},
+    {CMD_SRCID, AGAIN, false, AMONG, &run::set_srcid},
+    {CMD_SINGLE, AGAIN, false, ALONE, &run::nothing},
+    {CMD_MULTI, AGAIN, false, ALONE, &run::nothing},
+    {CMD_BLOCK, AGAIN, false, ALONE, &run::nothing},
+    {CMD_INFO, AGAIN, true, AMONG, &run::info},
+    {CMD_READ_CUSTOM_INFO, PAGE_STATE, false, AMONG, &run::read_custom_info},
+    {CMD_CUSTOM_PREFIX, PAGE_STATE, false, AMONG, &run::custom_prefix},
 
-    {CMD_COPY, "SS", TEXT_0, TEXT_1, IF_MISSING, true, AMONG, &run::copy_or_move},
-    {CMD_MOVE, "SS", TEXT_0, TEXT_1, IF_MISSING, true, ALONE, &run::copy_or_move},
-    {CMD_COPY_IMAGE, "SSN", PAGE, IMAGE_1, IF_MISSING, true, AMONG, &run::copy_or_move},
-    {CMD_MOVE_IMAGE, "SSN", PAGE, IMAGE_1, IF_MISSING, true, ALONE, &run::copy_or_move},
-    {CMD_MOVE_FILE, "SS", CAPTURE_0, IMAGE_1, IF_MISSING, true, ALONE, &run::copy_or_move},
-    {CMD_MOVE_FILE_DST, "SS", IMAGE_0, IMAGE_1, IF_MISSING, true, ALONE, &run::copy_or_move},
-    {CMD_COPY_DIR, "SS", TEXT_0, TEXT_1, IF_MISSING, false, ALONE, &run::copy_dir},
+    {CMD_COPY, IF_MISSING, true, AMONG, &run::copy_or_move},
+    {CMD_MOVE, IF_MISSING, true, ALONE, &run::copy_or_move},
+    {CMD_COPY_IMAGE, IF_MISSING, true, AMONG, &run::copy_or_move},
+    {CMD_MOVE_IMAGE, IF_MISSING, true, ALONE, &run::copy_or_move},
+    {CMD_MOVE_FILE, IF_MISSING, true, ALONE, &run::copy_or_move},
+    {CMD_MOVE_FILE_DST, IF_MISSING, true, ALONE, &run::copy_or_move},
+    {CMD_COPY_DIR, IF_MISSING, false, ALONE, &run::copy_dir},
 
-    {CMD_CREATE_DIR, "S", NOWHERE, TEXT_0, IF_MISSING, true, ALONE, &run::create_dir},
-    {CMD_DELETE_DIR, "S", TEXT_0, NOWHERE, SKIP, true, ALONE, &run::delete_dir},
-    {CMD_DELETE_EMPTY_DIR, "S", TEXT_0, NOWHERE, SKIP, true, ALONE, &run::delete_empty_dir},
-    {CMD_DELETE_DST_DIR, "S", TEXT_0, NOWHERE, SKIP, true, ALONE, &run::clean_dst_dir},
-    {CMD_CLEAN_DST_DIR, "S", TEXT_0, NOWHERE, SKIP, true, ALONE, &run::clean_dst_dir},
-    {CMD_DELETE_LIST, "S", CAPTURE_0, NOWHERE, SKIP, true, ALONE, &run::delete_list},
-    {CMD_DELETE_FILE, "S", TEXT_0, NOWHERE, SKIP, true, AMONG, &run::delete_file},
+    {CMD_CREATE_DIR, IF_MISSING, true, ALONE, &run::create_dir},
+    {CMD_DELETE_DIR, SKIP, true, ALONE, &run::delete_dir},
+    {CMD_DELETE_EMPTY_DIR, SKIP, true, ALONE, &run::delete_empty_dir},
+    {CMD_DELETE_DST_DIR, SKIP, true, ALONE, &run::clean_dst_dir},
+    {CMD_CLEAN_DST_DIR, SKIP, true, ALONE, &run::clean_dst_dir},
+    {CMD_DELETE_LIST, SKIP, true, ALONE, &run::delete_list},
+    {CMD_DELETE_FILE, SKIP, true, AMONG, &run::delete_file},
 
-    {CMD_ECHO, "EUSS", NOWHERE, TEXT_1, SKIP, true, ALONE, &run::echo},
-    {CMD_TEXT_FILE, "SC", NOWHERE, TEXT_0, IF_MISSING, true, AMONG, &run::text_file},
-    {CMD_CREATE_TEXT_FILE, "S", NOWHERE, TEXT_0, IF_MISSING, true, IN_TURN, &run::create_text_file},
-    {CMD_CREATE_TRACE_LOG, "STS", NOWHERE, TEXT_1, IF_MISSING, true, IN_TURN, &run::create_trace_log},
-    {CMD_EXEC, "SS", NOWHERE, TEXT_1, IF_MISSING, true, IN_TURN, &run::exec},
-    {CMD_JOINFILES, "SS", TEXT_1, TEXT_0, IF_MISSING, true, ALONE, &run::joinfiles},
+    {CMD_ECHO, SKIP, true, ALONE, &run::echo},
+    {CMD_TEXT_FILE, IF_MISSING, true, AMONG, &run::text_file},
+    {CMD_CREATE_TEXT_FILE, IF_MISSING, true, IN_TURN, &run::create_text_file},
+    {CMD_CREATE_TRACE_LOG, IF_MISSING, true, IN_TURN, &run::create_trace_log},
+    {CMD_EXEC, IF_MISSING, true, IN_TURN, &run::exec},
+    {CMD_JOINFILES, IF_MISSING, true, ALONE, &run::joinfiles},
 
-    {CMD_CALL, "UNNXSS", NOWHERE, NOWHERE, IF_MISSING, true, AMONG, &run::call},
-    {CMD_CALLPF, "UNNXSSSS", NOWHERE, NOWHERE, IF_MISSING, true, AMONG, &run::call},
-    {CMD_CALLEXT, "P", NOWHERE, NOWHERE, IF_MISSING, true, AMONG, &run::call},
-    {CMD_CALL_BUILTIN, "P", NOWHERE, NOWHERE, SKIP, true, ALONE, &run::call_builtin},
-    {CMD_FINALIZE_BATCH, "SSN", PAGE, IMAGE_1, SKIP, true, ALONE, &run::finalize_batch},
-    {CMD_FINALIZE_BATCH_CMD, "SSN", PAGE, IMAGE_1, SKIP, true, ALONE, &run::finalize_batch},
+    {CMD_CALL, IF_MISSING, true, AMONG, &run::call},
+    {CMD_CALLPF, IF_MISSING, true, AMONG, &run::call},
+    {CMD_CALLEXT, IF_MISSING, true, AMONG, &run::call},
+    {CMD_CALL_BUILTIN, SKIP, true, ALONE, &run::call_builtin},
+    {CMD_FINALIZE_BATCH, SKIP, true, ALONE, &run::finalize_batch},
+    {CMD_FINALIZE_BATCH_CMD, SKIP, true, ALONE, &run::finalize_batch},
 
-    {CMD_MOVE_LOG_FILES, "", NOWHERE, NOWHERE, AGAIN, false, ALONE, &run::keep_logs},
-    {CMD_MOVE_LOG_FILES_TMP, "", NOWHERE, NOWHERE, AGAIN, false, ALONE, &run::keep_logs},
-    {CMD_DELETED, "", NOWHERE, NOWHERE, AGAIN, false, ALONE, &run::set_status},
-    {CMD_FINALIZED_DELETED, "", NOWHERE, NOWHERE, AGAIN, false, ALONE, &run::set_status},
+    {CMD_MOVE_LOG_FILES, AGAIN, false, ALONE, &run::keep_logs},
+    {CMD_MOVE_LOG_FILES_TMP, AGAIN, false, ALONE, &run::keep_logs},
+    {CMD_DELETED, AGAIN, false, ALONE, &run::set_status},
+    {CMD_FINALIZED_DELETED, AGAIN, false, ALONE, &run::set_status},
 };
 
 const run::command_row *run::find_row(int word)
@@ -98,7 +98,10 @@ run::finalize_exec_run(const finalize_exec_job &job, const finalize_control &con
     : job_(job),
       control_(control),
       log_(log),
-      command_file_(gen_path({job.capture_path, FINALIZE_JOB_FILE})),
+      commands_(job.capture_path),
+      head_(commands_.head()),
+      command_file_(commands_.path()),
+      leftovers_(command_file_),
       journal_(command_file_, job.request)
 {
 }
@@ -108,74 +111,7 @@ std::string run::work_directory() const
     return head_.kvn_tmp_dir.empty() ? "" : gen_path({head_.kvn_tmp_dir, job_.job_id});
 }
 
-// ---- reading ----
-
-int run::open(clv_lex &lex, finalize_head &head)
-{
-    auto buf = clv_lex_buf_file_new(command_file_.c_str());
-    if (!buf) {
-        clv_log_print(log_, "ERROR(%d): no finalize job file >%s<\n", FINALIZE_ERR_LEX_BUF,
-                      command_file_.c_str());
-        return FINALIZE_ERR_LEX_BUF;
-    }
-    clv_lex_set_buf(lex, std::move(buf));
-    std::string message;
-    const int error = finalize_read_head(lex, head, message);
-    if (error)
-        clv_log_print(log_, "ERROR(%d): %s\n", error, message.c_str());
-    return error;
-}
-
-std::string run::path_of(place where, const finalize_command &command)
-{
-    auto below = [&](const std::string &directory, size_t text) {
-        return gen_path({directory, command.texts[text]});
-    };
-    switch (where) {
-    case TEXT_0: return command.texts[0];
-    case TEXT_1: return command.texts[1];
-    case CAPTURE_0: return below(job_.capture_path, 0);
-    case IMAGE_0: return below(head_.image_path, 0);
-    case IMAGE_1: return below(head_.image_path, 1);
-    case PAGE: {
-        const std::string data = images_ ? file_list_get_data(*images_, command.numbers[0]) : "";
-        const std::string image = img_list_text(img_list_record<img_list_entry>(data).image);
-        return image.empty() || !name_path_valid(image)
-                   ? ""
-                   : gen_path({job_.capture_path, command.texts[0], image});
-    }
-    default: return "";
-    }
-}
-
-// The next command with its arguments. No row: the end, or a token that is no command.
-int run::read(clv_lex &lex, finalize_command &command, const command_row *&row)
-{
-    const clv_token &token = clv_next_token(lex);
-    command = {};
-    command.word = token.id;
-    command.at = static_cast<int>(token.at.offset);
-    command.line = token.at.line;
-    word_ = token.text.empty() && token.id < 0x80 ? std::string(1, static_cast<char>(token.id)) : token.text;
-    row = find_row(command.word);
-    if (!row)
-        return 0;
-    if (const char *expected = finalize_read_arguments(lex, row->arguments, command)) {
-        clv_log_print(log_, "ERROR(%d): line %d expected %s\n", FINALIZE_ERR_PARSE, command.line, expected);
-        return FINALIZE_ERR_PARSE;
-    }
-    if (command.word == CMD_CALL || command.word == CMD_CALLPF) {
-        command.call.outputs = {command.texts[0]};
-        command.call.arguments = gen_argv(command.texts[1]);
-        if (command.word == CMD_CALLPF) {
-            command.call.parameter_file = command.texts[2];
-            command.call.content = command.texts[3];
-        }
-    }
-    command.source = path_of(row->source, command);
-    command.target = path_of(row->target, command);
-    return 0;
-}
+// ---- what goes wrong ----
 
 // That of errno. The system's own words do not say which disk is full.
 std::string run::reason_text(const std::string &written) const
@@ -187,6 +123,12 @@ std::string run::reason_text(const std::string &written) const
         if (std::string full = disk_full(folder); !full.empty())
             return full;
     return disk_full(directory, INT64_MAX);
+}
+
+int run::unreadable(int error, const std::string &message)
+{
+    clv_log_print(log_, "ERROR(%d): %s\n", error, message.c_str());
+    return error;
 }
 
 // errno, when it is not 0, tells the reason.
@@ -232,13 +174,13 @@ int run::stop_test()
 
 int run::perform()
 {
-    auto lex = finalize_lex_new();
-    if (int error = open(*lex, head_))
-        return error;
+    std::string message;
+    if (int error = commands_.open(message))
+        return unreadable(error, message);
     if (int error = begin_run())
         return error;
     const std::lock_guard turn(mutex_);
-    int error = perform_all(*lex);
+    int error = perform_all();
     if (const int failed = finish_pages())
         error = failed; // it comes before whatever ended the loop
     if (const int unwritten = finish_infos(); !error)
@@ -259,10 +201,10 @@ int run::begin_run()
     if (is_repeating_) {
         errors_ = clv_exists(finalize_errors_file(command_file_.c_str()).c_str());
         clv_log_print(log_, "crash pos %d\n", journal_.recorded());
-        were_aside_ = finalize_read_aside(command_file_.c_str());
-        std::erase_if(were_aside_, [](const auto &each) { return each.second.empty(); });
-        if (int error = look_back())
-            return error;
+        returned_ = finalize_read_returned(command_file_.c_str());
+        std::string message;
+        if (int error = past_.look_back(job_.capture_path, journal_.recorded(), message))
+            return unreadable(error, message);
     }
     infos_ = std::async(finalize_write_infos, finalize_infos_file(command_file_.c_str()));
     has_page_commands_ = has_page_commands(kvn_gen_num_script_path(job_.capture_path.c_str()));
@@ -271,19 +213,21 @@ int run::begin_run()
 
 // The commands from "srcid" to the next one that stands alone are a page, which may be worked at beside
 // others.
-int run::perform_all(clv_lex &lex)
+int run::perform_all()
 {
     std::vector<step> page; // its commands so far
     for (;;) {
         step next;
-        const int unread = read(lex, next.command, next.row);
+        std::string message;
+        const int unread = commands_.next(next.command, message);
+        next.row = unread ? nullptr : find_row(next.command.word);
         const bool ends_page =
             unread || !next.row || next.row->pages == ALONE || next.command.word == CMD_SRCID;
         if (ends_page && !page.empty())
             if (int error = perform_page(std::exchange(page, {})))
                 return error;
         if (unread)
-            return unread;
+            return unreadable(unread, message);
         if (!page.empty() || next.command.word == CMD_SRCID) {
             page.push_back(std::move(next));
             continue;
@@ -306,7 +250,7 @@ int run::pass_over(const finalize_command &token)
         return 0;
     ++unknown_;
     clv_log_print(log_, "ERROR(%d): line %d unexpected token %d >%s<\n", FINALIZE_ERR_PARSE, token.line,
-                  token.word, word_.c_str());
+                  token.word, commands_.word().c_str());
     return 0;
 }
 
@@ -401,13 +345,9 @@ int run::perform_one(const command_row &row, finalize_command &command)
         return error;
     }
     if (is_finished && !must_run_again(row, command)) {
-        for (const std::string &path : command.call.outputs) {
+        for (const std::string &path : command.call.outputs)
             journal_.used(path);
-            journal_.release(path); // the run before may have been killed just before it did
-        }
-        if (!command.call.outputs.empty() || row.perform == &run::finalize_batch ||
-            row.perform == &run::joinfiles) // for others nothing steps aside
-            aside_of(command).forget();
+        leftovers_.remove(command); // the run before may have been killed just before it did
         journal_.used(command.source);
         journal_.used(command.target);
         return 0;
@@ -421,89 +361,24 @@ int run::perform_one(const command_row &row, finalize_command &command)
 
 // ---- going on where an earlier run was ----
 
-// Learns what became of each file in the finished part. The commands behind it that remove files belong to
-// it: they may have run too.
-int run::look_back()
-{
-    auto lex = finalize_lex_new();
-    finalize_head head;
-    if (int error = open(*lex, head))
-        return error;
-    for (;;) {
-        finalize_command command;
-        const command_row *row;
-        if (int error = read(*lex, command, row))
-            return error;
-        if (command.word == CMD_EOF || command.word == CMD_STOP || command.word == LEX_END)
-            return 0;
-        if (!row)
-            continue;
-        const bool moves =
-            row->perform == &run::copy_or_move && row->word != CMD_COPY && row->word != CMD_COPY_IMAGE;
-        const bool removes = moves || (row->source != NOWHERE && row->target == NOWHERE);
-        if (command.at > journal_.recorded() && !removes && row->when_finished != AGAIN &&
-            row->when_finished != PAGE_STATE)
-            return 0;
-        if (command.word == CMD_START)
-            images_ = file_list_open(command.target.c_str()); // for the paths of pages
-        if (removes)
-            events_[command.source] = {command.at, true};
-        for (const std::string &path : command.call.outputs)
-            events_[path] = {command.at, false};
-        if (!command.target.empty())
-            events_[command.target] = {command.at, false};
-    }
-}
-
-bool run::happened_later(const std::string &path, int at) const
-{
-    const auto found = events_.find(path);
-    return found != events_.end() && found->second.at > at;
-}
-
-// It, or a directory that held it.
-bool run::removed_later(const std::string &path, int at) const
-{
-    for (size_t end = path.size(); end != path.npos && end > 0; end = path.rfind('/', end - 1)) {
-        const auto found = events_.find(path.substr(0, end));
-        if (found != events_.end() && found->second.removed && found->second.at > at)
-            return true;
-    }
-    return false;
-}
-
-// A finished command's files are on the disk, unless somebody took them away since. Then they are made again,
-// as long as what they are made of is still the same.
 bool run::must_run_again(const command_row &row, const finalize_command &command)
 {
     if (row.when_finished != IF_MISSING)
         return row.when_finished == AGAIN || row.word == CMD_DELETE_DIR;
-    std::vector<std::string> outputs = command.call.outputs;
-    if (!command.target.empty())
-        outputs.push_back(command.target);
-    const bool changes_in_place = !command.call.delete_dst;
-    const bool is_missing = std::ranges::any_of(outputs, [&](const std::string &path) {
-        if (changes_in_place)
-            return std::ranges::find(made_again_, path) != made_again_.end();
-        // Another job's file has the name now.
-        return (!clv_exists(path.c_str()) || is_anothers(path, false)) && !removed_later(path, command.at);
-    });
-    if (!is_missing || command.call.no_dst_check)
-        return false;
-
-    std::vector<std::string> inputs = command.call.arguments;
-    inputs.push_back(command.call.source);
-    inputs.push_back(command.source);
-    const bool is_other = std::ranges::any_of(inputs, [&](const std::string &path) {
-        return std::ranges::find(outputs, path) == outputs.end() && happened_later(path, command.at);
-    });
-    if (is_other) {
+    switch (past_.fate_of(command, [this](const std::string &path) {
+        if (!clv_exists(path.c_str()))
+            return true;
+        return leftovers_.has_claim(path) ? is_anothers(path, false)
+                                          : !journal_.has_used(path) && is_made_by_another(path, false);
+    })) {
+    case finalize_past::THERE: return false;
+    case finalize_past::LOST:
         ++lost_;
         clv_log_print(log_, "WARNING: line %d its file has gone and cannot be made again\n", command.line);
         return false;
+    case finalize_past::MAKE_AGAIN:
+        clv_log_print(log_, "RECOVERY line %d its file has gone and is made again\n", command.line);
     }
-    clv_log_print(log_, "RECOVERY line %d its file has gone and is made again\n", command.line);
-    made_again_.insert(made_again_.end(), outputs.begin(), outputs.end());
     return true;
 }
 
@@ -566,8 +441,8 @@ int run::start_script()
         name_symtab_add_put_val(script_->symtab, "__var_active_finalize_programs__",
                                 *head_.active_finalize_programs);
     name_get_job_indexe(*script_, gen_path({job_.capture_path, "info", "info.main"}));
-    if (images_)
-        name_set_first_page(*script_, *images_);
+    if (commands_.images)
+        name_set_first_page(*script_, *commands_.images);
     for (const char *function : {"__func_image_path__", "__func_trace_log_path__", "__format_init__",
                                  "__custom_format_init__", "__func_generate_multi_page_names__"})
         if (int failed = run_function(function, {.image_pos = 0, .images = head_.images}))
@@ -599,10 +474,10 @@ std::string run::script_text(const char *variable) const
 
 int run::start(finalize_command &command)
 {
-    images_ = file_list_open(command.target.c_str());
+    commands_.images = file_list_open(command.target.c_str());
     if (command.at <= journal_.recorded())
         return 0; // it may be gone already
-    if (!images_)
+    if (!commands_.images)
         return fail(FINALIZE_ERR_OPEN_LIST, command, "open file list");
     return set_list_flags(FINALIZE_RUNNING, 0) == 0 ? 0 : FINALIZE_ERR_READ_LIST;
 }
@@ -612,7 +487,7 @@ int run::finish(finalize_command &command)
     if (const int kept = remove_earlier())
         return kept;
     const int error = set_list_flags(0, FINALIZE_RUNNING | ABORT_LOCK);
-    images_ = nullptr;
+    commands_.images = nullptr;
     return !error && makes_nothing() ? fail(FINALIZE_ERR_NOTHING, command, "the job makes no files") : error;
 }
 
@@ -627,16 +502,16 @@ int run::abort_lock(finalize_command &command)
 
 int run::set_list_flags(uint32_t set, uint32_t clear)
 {
-    const std::string data = images_ ? file_list_get_head_data(*images_) : "";
+    const std::string data = commands_.images ? file_list_get_head_data(*commands_.images) : "";
     if (data.empty()) {
         clv_log_print(log_, "ERROR(%d): read file list head\n", FINALIZE_ERR_LIST_HEAD);
         return FINALIZE_ERR_LIST_HEAD;
     }
     auto head = img_list_record<img_list_head>(data);
     head.flags = (head.flags | set) & ~clear;
-    file_list_begin(*images_);
-    file_list_set_head_data(*images_, img_list_data(head).substr(0, data.size()));
-    return file_list_commit(*images_) == FILE_LIST_UNWRITTEN ? FINALIZE_ERR_LIST_HEAD : 0;
+    file_list_begin(*commands_.images);
+    file_list_set_head_data(*commands_.images, img_list_data(head).substr(0, data.size()));
+    return file_list_commit(*commands_.images) == FILE_LIST_UNWRITTEN ? FINALIZE_ERR_LIST_HEAD : 0;
 }
 
 int run::set_position(finalize_command &command)

@@ -1,15 +1,16 @@
 #pragma once
 
 #include "finalize/finalize_aside.h"
-#include "finalize/finalize_command.h"
+#include "finalize/finalize_command_reader.h"
 #include "finalize/finalize_control.h"
 #include "finalize/finalize_err.h"
 #include "finalize/finalize_job_request.h"
 #include "finalize/finalize_journal.h"
+#include "finalize/finalize_leftovers.h"
+#include "finalize/finalize_past.h"
 #include "foundation/log.h"
 #include "naming/name_job.h"
 #include "platform/process.h"
-#include "scan/file_list.h"
 
 #include <condition_variable>
 #include <deque>
@@ -47,8 +48,6 @@ public:
     std::string work_directory() const; // the job's own, with copies of its pages; empty: none
 
 private:
-    // Which path a command means: its text in that place, alone or below a directory.
-    enum place { NOWHERE, TEXT_0, TEXT_1, CAPTURE_0, IMAGE_0, IMAGE_1, PAGE };
     // What becomes of a command that an earlier run has finished.
     enum finished {
         AGAIN,      // performed: it only sets something in this run
@@ -64,8 +63,6 @@ private:
     };
     struct command_row {
         finalize_word word;
-        const char *arguments; // see finalize_read_arguments
-        place source, target;
         finished when_finished;
         bool recorded; // its position
         beside pages;
@@ -78,24 +75,13 @@ private:
     static const command_row ROWS[];
     static const command_row *find_row(int word);
 
-    // ---- reading ----
-    int open(clv_lex &lex, finalize_head &head);
-    int read(clv_lex &lex, finalize_command &command, const command_row *&row);
-    std::string path_of(place where, const finalize_command &command);
+    int unreadable(int error, const std::string &message); // the error
     std::string reason_text(const std::string &written) const;
     int fail(int error, const finalize_command &command, const std::string &what);
 
-    // ---- going on where an earlier run was ----
-    struct event {
-        int at;
-        bool removed;
-    };
-    int look_back();
-    bool happened_later(const std::string &path, int at) const;
-    bool removed_later(const std::string &path, int at) const;
     bool must_run_again(const command_row &row, const finalize_command &command);
     int begin_run();
-    int perform_all(clv_lex &lex);
+    int perform_all();
     int pass_over(const finalize_command &token);
     int end_run(int error);
     int perform_next(step &next); // unless the run is to stop
@@ -192,10 +178,11 @@ private:
     int write_text(const finalize_command &command, const std::string &text, int error);
     int begin(finalize_journal::kind kind, const std::vector<std::string> &outputs = {},
               bool ends_beside = false); // true: the caller ends the group before
-    bool is_shared(const std::string &file) const;
+    bool is_shared(const std::string &file);
     bool has_come_since(const std::string &file) const;
-    bool is_anothers(const std::string &file, bool unmarked) const;
-    bool is_anothers(const kvn_copy &page) const;
+    bool is_anothers(const std::string &file, bool unmarked);
+    bool is_made_by_another(const std::string &file, bool unmarked);
+    bool is_anothers(const kvn_copy &page);
     bool may_make(const std::string &file, bool in_place);
     int refuse(const std::string &file); // the error of one that is another's
     int may_give_up_pages(const finalize_command &command);
@@ -218,7 +205,6 @@ private:
     int report(const finalize_command &command, const tried &last);
     std::string keep_output_of(const finalize_call &call, bool has_failed); // gives what it said
     std::string page_log() const;
-    finalize_aside aside_of(const finalize_command &command) const;
     int keep_copies(const finalize_aside &aside);
     int end_in_place(const finalize_command &command, const finalize_aside &aside);
     process_result run_child(const std::vector<std::string> &arguments, const std::string &log_file);
@@ -234,15 +220,16 @@ private:
     const finalize_exec_job &job_;
     const finalize_control &control_;
     clv_log &log_;
+    finalize_command_reader commands_;
+    const finalize_head &head_; // theirs
     const std::string command_file_;
+    finalize_past past_;
+    finalize_leftovers leftovers_;
     finalize_journal journal_;
-    finalize_head head_;
-    std::shared_ptr<file_list> images_;
     std::shared_ptr<name_script> script_; // none for a job that is only deleted
     current_page page_;
-    int errors_ = 0;   // collected
-    std::string word_; // the last one read
-    int unknown_ = 0;  // tokens that are no command; one may have been meant for a page
+    int errors_ = 0;  // collected
+    int unknown_ = 0; // tokens that are no command; one may have been meant for a page
     finalize_status status_ = FINALIZE_STATUS_READY;
     std::string logs_to_;
     bool gives_up_capture_ = false;
@@ -253,14 +240,13 @@ private:
     bool makes_file(const command_row &row, const finalize_command &command) const;
     bool makes_nothing() const { return has_pages_ && !makes_files_; }
 
-    std::unordered_map<std::string, event> events_;    // the last of each path in the finished part
     bool has_page_commands_ = false;                   // in the naming script
     std::vector<step> earlier_;                        // removals that wait: see remove_earlier
     std::set<std::pair<dev_t, ino_t>> finished_files_; // of this run; known once those begin
-    std::map<std::string, std::string> were_aside_;    // in the run before: see finalize_note_aside
-    std::vector<std::string> made_again_;
-    std::future<int> infos_;    // see finalize_infos.h; gives 0 or the errno
-    int infos_failed_ = 0;      // the same, once it is known
+    std::unordered_map<std::string, bool> is_shared_;  // directories
+    std::set<std::string> returned_;                   // see finalize_note_returned
+    std::future<int> infos_;                           // see finalize_infos.h; gives 0 or the errno
+    int infos_failed_ = 0;                             // the same, once it is known
     int lost_ = 0;              // finished files that have gone and cannot be made again
     bool is_repeating_ = false; // the next commands may have been performed by the run before
 

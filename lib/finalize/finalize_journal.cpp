@@ -50,10 +50,15 @@ bool is_before(const std::timespec &a, const std::timespec &b)
 
 finalize_journal::finalize_journal(std::string command_file, finalize_job_request job)
     : command_file_(std::move(command_file)),
-      temporary_end_(".tmp-" + name_of_place(command_file_)),
+      temporary_end_(finalize_copies_end(command_file_)),
       job_(std::move(job)),
       due_(clock_type::now() + LONGEST_GROUP)
 {
+}
+
+std::string finalize_copies_end(const std::string &command_file)
+{
+    return ".tmp-" + name_of_place(command_file);
 }
 
 std::string finalize_temporary(const std::string &path) { return name_beside(path, ".", ".tmp"); }
@@ -78,9 +83,6 @@ int finalize_journal::start()
     in_doubt_ = unlink(settled.c_str()) != 0;
     if (!in_doubt_ && !sync_files({settled}))
         return FINALIZE_ERR_WRITE_POS;
-    if (in_doubt_)
-        for (const auto &[file, aside] : finalize_read_aside(command_file_.c_str()))
-            claims_.insert(file);
 
     const std::string record_file = finalize_append_file(command_file_.c_str());
     if (!clv_exists(record_file.c_str()))
@@ -117,6 +119,7 @@ bool finalize_journal::is_appended(int file, std::string_view text)
 
 void finalize_journal::end()
 {
+    sync_files({finalize_returned_file(command_file_.c_str())});
     if (!failed_ && done_ <= recorded_) // without it, the next run looks twice
         descriptor(
             open(finalize_settled_file(command_file_.c_str()).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666));
@@ -166,8 +169,8 @@ bool finalize_journal::may_end_beside(const std::vector<std::string> &reads,
 finalize_claimed finalize_journal::claim(const std::string &file)
 {
     const finalize_claimed claimed = finalize_claim(file, job_, command_file_);
-    if (claimed != CLAIM_ANOTHERS && claims_.insert(file).second)
-        finalize_note_aside(command_file_.c_str(), file, "");
+    if (claimed != CLAIM_ANOTHERS)
+        claims_.insert(file);
     return claimed;
 }
 

@@ -6,6 +6,7 @@
 #include "config/user_talk.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_job_request.h"
+#include "finalize/finalize_leftovers.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -467,6 +468,14 @@ void finalize_queue::abort(const std::string &job_id)
     list_changed();
 }
 
+void finalize_queue::forget(const finalize_row &row)
+{
+    finalize_marker_remove(row.job_id);
+    if (row.status & (FINALIZE_STATUS_WAIT | FINALIZE_STATUS_PAUSE | FINALIZE_STATUS_ERROR))
+        finalize_give_up(row.capture_path);
+    removal_.remove(row.job_id);
+}
+
 void finalize_queue::remove(const std::string &job_id)
 {
     disarm();
@@ -476,8 +485,7 @@ void finalize_queue::remove(const std::string &job_id)
     if (worker_ && worker_->job_id() == job_id)
         return tell(lang_get_string("finalize",
                                     "ERROR: Can't remove finalize job.\nPlease abort finalize job before."));
-    finalize_marker_remove(job_id);
-    removal_.remove(job_id);
+    forget(*row);
     erase(std::string(job_id));
     list_changed();
 }
@@ -488,10 +496,8 @@ void finalize_queue::clear()
     if (!lock_.held())
         return;
     for (const finalize_row &row : rows_)
-        if (row.has_ended()) {
-            finalize_marker_remove(row.job_id);
-            removal_.remove(row.job_id);
-        }
+        if (row.has_ended())
+            forget(row);
     std::erase_if(rows_, [](const finalize_row &row) { return row.has_ended(); });
     list_changed();
 }

@@ -89,6 +89,7 @@ private:
     void apply(const finalize_report &report);
     void end(finalize_row &row, const finalize_report &report);
     void run_power_action();
+    void forget(const finalize_row &row);
     void disarm();
     finalize_row *row_of(const std::string &job_id);
     void erase(const std::string &job_id);

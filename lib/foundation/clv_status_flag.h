@@ -18,6 +18,7 @@ enum clv_status_flag : uint32_t {
     CLV_STATUS_ANIMATE_ON = 0x400, // the activity bar moves from now on
     CLV_STATUS_ANIMATE_OFF = 0x800,
     CLV_STATUS_BESIDE = 0x1000, // of a picture that loads: no message goes for it
+    CLV_STATUS_NOTICE = 0x2000, // in a box that nobody waits for
 
     // Told in a box, too, until the user has read or answered it:
     CLV_STATUS_TELL_INFO = CLV_STATUS_DISPLAY | CLV_STATUS_POPUP_OK | CLV_STATUS_INFO,

@@ -468,7 +468,12 @@ std::vector<signal_command> clv_img_mng::commands()
         all.insert(all.end(), theme.begin(), theme.end());
     for (signal_command &command : all) {
         command.beside |= ACTIVE_HOTKEY | ACTIVE_LUA; // each of their commands waits for its turn
-        command.handler = [this, act = std::move(command.handler)](const auto &call) {
+        command.handler = [this, finds_its_moment = command.beside == FINDS_ITS_MOMENT,
+                           act = std::move(command.handler)](const auto &call) {
+            if (finds_its_moment && call.own) // a program means the page that is still being made
+                signal_wait_for_turn(~unsigned{ACTIVE_PAGES});
+            if (is_gone(self))
+                return 1;
             catch_up(call.own ? activity_program() : 0);
             return is_gone(self) ? 1 : act(call);
         };

@@ -17,6 +17,7 @@
 #include "scan/scan_message.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
+#include "script/signal_program.h"
 #include "script/signal_properties.h"
 #include "script/signal_widgets.h"
 #include "settings/clv_settings.h"
@@ -138,6 +139,7 @@ scan_request clv_kvn::request_of(const scan_order &order, const img_place &where
         .prefix = "kvn-",
         .application = "Korvane",
         .user = modes_get_user(),
+        .is_unattended = is_unattended(),
         .job = job->capture,
     };
     if (const std::string next = clv_img_mng_get_next_user_name(img_mng, where); !next.empty())

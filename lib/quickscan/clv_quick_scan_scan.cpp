@@ -17,6 +17,7 @@
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
 #include "script/signal_command.h"
+#include "script/signal_program.h"
 #include "script/signal_widgets.h"
 #include "settings/clv_settings.h"
 #include "users/modes.h"
@@ -266,6 +267,7 @@ int clv_quick_scan::scan(bool is_batch)
                   .first_number = named_by_time ? -1 : 0,
                   .application = "Quickscan",
                   .user = modes_get_user(),
+                  .is_unattended = is_unattended(),
                   .activity = ACTIVE_QUICK_SCAN});
     if (result != DRX_SCAN_OK) {
         const scan_message message = scan_message_refused(result);

@@ -167,7 +167,7 @@ struct drx_scan_engine {
         unsigned flags = 0;
         activity_kind activity = ACTIVE_SCAN;
         std::string job;
-        bool pedantic = false, check_settings = true, check_w_h = false;
+        bool pedantic = false, check_settings = true, check_w_h = false, is_unattended = false;
         std::vector<std::pair<std::string, std::variant<int, std::string>>> info_lines;
         drx_scan_par scan_list, list_list, image_list, front_list, back_list;
     } config;

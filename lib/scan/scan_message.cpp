@@ -38,6 +38,10 @@ int scan_message_follow(drx_scan_engine &engine, const std::function<void(const 
             scan_message message =
                 type == DRX_STATUS_FUNC ? status(now) : failure(now, type == DRX_WARNING_FUNC);
             message.stop = drx_scan_stop_token(now);
+            if (message.scan == scan_message::ENDS)
+                activity_scan_trouble(message.text);
+            if (message.flags & CLV_STATUS_POPUP_OK && now.config.is_unattended)
+                message.flags ^= CLV_STATUS_POPUP_OK | CLV_STATUS_NOTICE;
             if (message.flags & CLV_STATUS_POPUP_OK)
                 now.active.is_single(false);
             show(message);

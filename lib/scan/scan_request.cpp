@@ -100,6 +100,7 @@ int scan_start(drx_scan_engine &engine, const scan_request &request)
     drx_scan_set_tmp_dir(engine, request.directory.c_str());
     drx_scan_set_prefix(engine, request.prefix.c_str());
     drx_scan_set_scan_count(engine, request.count);
+    engine.config.is_unattended = request.is_unattended;
     drx_scan_set_activity(engine, request.activity, request.job);
     return drx_scan_start(engine, request.first_number < 0 ? next_number(engine) : request.first_number,
                           request.mode);

@@ -37,6 +37,7 @@ struct scan_request {
     std::string application = {}, user = {};
     std::vector<std::pair<std::string, std::variant<int, std::string>>> info = {};
 
+    bool is_unattended = false;           // another program has asked: what goes wrong waits for nobody
     bool check_settings = true;           // an image that was scanned with other settings ends the run
     bool refresh_viewer = true;           // of the scanner, if the model has one
     activity_kind activity = ACTIVE_SCAN; // until the stop callback has returned, or drx_scan_over

@@ -1,5 +1,6 @@
 #include "script/signal_program.h"
 
+#include "config/app_running.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
 
@@ -46,6 +47,12 @@ program_life::~program_life()
 void program_life::at_end(std::function<void()> work) { left_.push_back(std::move(work)); }
 
 std::shared_ptr<program_life> program_now() { return now.depth == g_main_depth() ? now.whose : nullptr; }
+
+bool is_unattended()
+{
+    const auto program = program_now();
+    return program ? program->is_unattended : app_command_sender().has_value();
+}
 
 program_turn::program_turn(std::shared_ptr<program_life> whose)
     : before_(std::exchange(now.whose, std::move(whose))),

@@ -36,6 +36,8 @@ private:
 };
 // Whose signals and calls this thread sends and carries out. Null: those of a person, or of another process.
 std::shared_ptr<program_life> program_now();
+// What this thread carries out has been sent by another program, or by a script that one has started.
+bool is_unattended();
 class program_turn
 {
 public:

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <thread>
 
 TEST(activity, of_two_works_of_a_kind_both_have_to_end)
@@ -33,12 +34,15 @@ TEST(activity, tells_when_a_kind_begins_and_ends)
 
 TEST(activity, wakes_who_waits_for_its_end)
 {
-    running work(ACTIVE_SCAN);
-    std::jthread ends(
-        [work = std::move(work)]() { std::this_thread::sleep_for(std::chrono::milliseconds(50)); });
+    std::atomic<bool> may_end = false;
+    std::jthread ends([&may_end, work = running(ACTIVE_SCAN)] {
+        may_end.wait(false);
+        std::this_thread::sleep_for(std::chrono::milliseconds(50)); // somebody waits by then
+    });
     const auto is_over = [] { return activities() == 0; };
     EXPECT_FALSE(activity_wait(is_over, {}, std::chrono::milliseconds(1)));
-    ends = {};
+    may_end = true;
+    may_end.notify_one();
     EXPECT_TRUE(activity_wait(is_over, {}));
 }
 

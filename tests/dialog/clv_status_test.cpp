@@ -194,6 +194,14 @@ TEST(clv_status, shows_the_messages_of_its_programs)
     }
 }
 
+TEST(clv_status, says_in_its_line_what_a_colon_promises)
+{
+    const status_window one;
+    clv_status_put(one.status, "Scanner Error:\nThe cover is open\nPlease close it",
+                   CLV_STATUS_DISPLAY | CLV_STATUS_ERROR);
+    EXPECT_EQ(one.text(), "Scanner Error: The cover is open");
+}
+
 TEST(clv_status, empty_text_clears_the_line_and_its_colour)
 {
     KVN_ENV.color[COLOR_ERROR].background = {0xffff, 0, 0};

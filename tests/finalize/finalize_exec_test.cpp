@@ -4,8 +4,10 @@
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_infos.h"
 #include "finalize/finalize_journal.h"
+#include "finalize/finalize_leftovers.h"
 #include "finalize/finalize_log.h"
 #include "finalize/finalize_maker.h"
+#include "foundation/clv_dir.h"
 #include "platform/replace_file.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
@@ -808,6 +810,41 @@ TEST_F(finalize_exec_test, a_document_that_a_killed_job_was_at_stays_its_own)
         EXPECT_EQ(text("o/x"), what == "is given up" ? "of an earlier job" : "whole\n");
         EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "o"), {}), 1)
             << "something is left";
+    }
+}
+
+// A page's programs write over a document of an earlier job, the second one in place.
+TEST_F(finalize_exec_test, what_a_killed_job_had_begun_is_as_before_once_it_is_given_up)
+{
+    prctl(PR_SET_CHILD_SUBREAPER, 1);
+    script("tesseract", "cat \"$1\" >\"$2\"\n");
+    script("exiftool", "echo half >\"$1\"; touch \"$0.began\"; sleep 60\n");
+    folder.file("page", "page");
+    for (const bool had_power_failure : {false, true}) {
+        SCOPED_TRACE(had_power_failure);
+        folder.file("o/x", "of an earlier job");
+        write_request("int Asked " + std::to_string(time(nullptr) + 1));
+        commands("srcid \"1\" position 1 copy \"@/page\" \"@/o/copy\"\n"
+                 "callext dstfile=\"@/o/x\" prg=\"@/tesseract\" parh=\"@/page\" parh=\"@/o/x\";\n"
+                 "callext dstfile=\"@/o/x\" prg=\"@/exiftool\" parh=\"@/o/x\" delete_dst=0;\n"
+                 "srcid \"null\" eof");
+        const pid_t pid = start(request);
+        while (!exists("exiftool.began"))
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        kill_with_children(pid);
+        std::filesystem::remove(folder / "exiftool.began");
+        ASSERT_EQ(text("o/x"), "half\n");
+        if (had_power_failure) { // only what was synced is there
+            for (const std::string &name : dir_list((folder / "c").c_str()))
+                if (name.starts_with("finalize.job.") && name != "finalize.job.pos")
+                    std::filesystem::remove(folder / ("c/" + name));
+            std::filesystem::remove(folder / "o/.x.claim");
+        }
+        finalize_give_up(folder / "c");
+        EXPECT_EQ(text("o/x"), "of an earlier job");
+        EXPECT_EQ(dir_list((folder / "o").c_str()), std::vector<std::string>{"x"}) << "something is left";
+        for (const std::string &name : dir_list((folder / "c").c_str()))
+            EXPECT_THAT(name, Not(HasSubstr("finalize.job")));
     }
 }
 

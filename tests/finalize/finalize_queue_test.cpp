@@ -1,6 +1,8 @@
 #include "disk_without_locks.h"
 #include "finalize_home.h"
 
+#include "finalize/finalize_aside.h"
+#include "finalize/finalize_cmd_file.h"
 #include "platform/power.h"
 
 using testing::ElementsAre;
@@ -169,6 +171,23 @@ TEST_F(finalize_queues, what_a_job_leaves_goes_with_it)
     const auto left = [this] { return std::distance(std::filesystem::directory_iterator(home / "tmp"), {}); };
     EXPECT_TRUE(wait_for([&] { return left() == 2; })) << "all but job and job-list-undo";
     EXPECT_TRUE(exists("tmp/job/0001"));
+}
+
+// It was cut off while a program made its document anew; then the user has thought better of it.
+TEST_F(finalize_queues, a_job_that_is_removed_gives_back_the_document_that_it_was_to_replace)
+{
+    job("1", "callext dstfile=\"@/x\" prg=\"true\"; info \"z\"");
+    const std::string command_file = home / "1/c/finalize.job";
+    const auto at = static_cast<int>(read_text(command_file).find("callext"));
+    finalize_write_pos(command_file.c_str(), 0);
+    home.file("x", "half");
+    std::ofstream(finalize_aside_name(command_file, home / "x", at)) << "whole";
+    finalize_marker_change("1", MARKER_NEW, MARKER_PAUSE);
+    finalize_queue queue;
+    ASSERT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_PAUSE));
+    queue.remove("1");
+    EXPECT_EQ(read_text(home / "x"), "whole");
+    EXPECT_FALSE(exists("1/c/finalize.job"));
 }
 
 TEST_F(finalize_queues, the_logs_of_two_jobs_can_be_saved_in_one_folder)

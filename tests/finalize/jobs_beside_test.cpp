@@ -3,6 +3,7 @@
 #include "finalize/finalize_create_job_file.h"
 #include "finalize/finalize_exec.h"
 #include "finalize/finalize_job.h"
+#include "finalize/finalize_leftovers.h"
 #include "finalize/finalize_maker.h"
 #include "foundation/clv_dir.h"
 
@@ -308,4 +309,31 @@ TEST_F(jobs_beside, take_only_what_is_their_own_whatever_is_answered_and_killed)
         check_others(job.name);
     }
     EXPECT_GT(ended_well, 5);
+}
+
+// Its program was killed with it while a document of the last run stood aside.
+TEST_F(jobs_beside, one_that_was_killed_can_be_asked_for_anew)
+{
+    named_job &job = jobs[1];
+    ASSERT_TRUE(job.is_read());
+    const std::string works = read_text(home / "tesseract");
+    bool has_ended_well = false;
+    const auto finalize_again = [&](bool is_killed) {
+        scan(job, 1);
+        std::ofstream(home / "tesseract")
+            << (is_killed ? "#!/bin/sh\necho half >\"$2.pdf\"\nkill -9 $PPID\n" : works);
+        ask(job, ANSWER_OVERWRITE, false, false);
+        ASSERT_EQ(job.state, named_job::ASKED);
+        ASSERT_EQ(finalize_create_job_file(job.id.c_str()), 0) << read_text(job.capture + "/log/create.log");
+        ASSERT_EQ(execute(job, 0, has_ended_well), !is_killed);
+        finalize_marker_remove(job.id);
+    };
+    for (const bool is_killed : {false, true, false})
+        ASSERT_NO_FATAL_FAILURE(finalize_again(is_killed));
+    EXPECT_TRUE(has_ended_well);
+    for (const auto &[file, text] : job.wanted) {
+        EXPECT_TRUE(read_text(file) == text);
+        EXPECT_EQ(dir_list(std::filesystem::path(file).parent_path().c_str()).size(), 1)
+            << "something is left";
+    }
 }

@@ -114,7 +114,7 @@ const midi_device *find(const std::vector<midi_device> &devices, const char *nam
 
 void wait_for_open(bool open)
 {
-    for (int i = 0; i < 300; ++i) {
+    for (int i = 0; i < 6000; ++i) {
         const auto devices = midi_devices_get();
         const midi_device *pedal = find(devices, "Pedal v1.5");
         if (pedal && pedal->open == open)

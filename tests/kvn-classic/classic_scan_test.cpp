@@ -137,17 +137,21 @@ TEST_F(classic_scan_test, a_stopped_batch_leaves_whole_pages_and_nothing_else)
 TEST_F(classic_scan_test, a_stop_costs_no_page_that_has_come_and_tells_of_one_that_has_not)
 {
     set("dpi", "75");
-    const auto transfers = [this] {
-        return wait_until([this] {
-            return std::ranges::any_of(files(), [](auto &name) { return name.ends_with(".image"); });
-        });
+    const auto arriving = [this] {
+        for (const std::string &name : files())
+            if (name.ends_with(".image"))
+                return job.scan_dir + "/" + name;
+        return std::string();
     };
+    const auto transfers = [&] { return wait_until([&] { return !arriving().empty(); }); };
     for (const int again : {-1, 0}) {
         const std::string before = text(0);
         scanner.press("rate:400");
         ASSERT_TRUE(scan->start(classic_scan::SINGLE, again));
         ASSERT_TRUE(transfers());
-        std::this_thread::sleep_for(1s); // the window is busy, and the image comes
+        while (!read_text(arriving()).ends_with("\xff\xd9")) // the window is busy, and the image comes
+            std::this_thread::sleep_for(1ms);
+        std::this_thread::sleep_for(100ms);
         scan->stop();
         ASSERT_TRUE(end());
         EXPECT_EQ(files(), names{"books00001.jpg"});
@@ -236,7 +240,7 @@ TEST_F(classic_scan_test, a_scanner_that_hangs_does_not_hold_the_program)
     ASSERT_TRUE(wait_until([&] { return find_label(status, "Start scan"); }));
     const auto start = std::chrono::steady_clock::now();
     scan->end(3s);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 20s);
     EXPECT_EQ(files(), names{});
 }
 

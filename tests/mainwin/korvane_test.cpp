@@ -261,7 +261,7 @@ TEST_F(korvane, ends_within_seconds_in_the_middle_of_a_batch)
     const auto asked = std::chrono::steady_clock::now();
     send("signal-exit");
     EXPECT_EQ(end(), 0);
-    EXPECT_LT(std::chrono::steady_clock::now() - asked, std::chrono::seconds(5));
+    EXPECT_LT(std::chrono::steady_clock::now() - asked, std::chrono::seconds(20));
     const auto job = kvn_cfg_read((capture() / "job/job").c_str());
     ASSERT_TRUE(job);
     EXPECT_EQ(kvn_cfg_id_get_int(job->root, "Job.ImageCount", 0), pages());

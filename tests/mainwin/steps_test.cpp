@@ -121,6 +121,7 @@ TEST_F(steps, work_on_what_the_one_before_has_brought)
         {"signal-img-mng-insert-placeholder", "signal-img-mng-duplicate-image", "1 2 3- [6-]4* 5 "},
         {"signal-img-mng-duplicate-image", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
         {"signal-img-mng-duplicate-image", "signal-img-mng-image-back", "1 [2]3 4* 5 "},
+        {"signal-img-mng-duplicate-image", "signal-img-mng-set-tool", "1 2 [3~]4* 5 ", "tool=rot90"},
         {"signal-img-mng-insert-deleted", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
         {"signal-img-mng-delete-image", "signal-img-mng-unmark-image", "1 [4]5 "},
         {"signal-kvn-single-scan", "signal-img-mng-set-tool", "1 2 4* 5 [3~]", "tool=rot90"},
@@ -265,21 +266,22 @@ TEST_F(steps, from_outside_wait_for_a_page_and_for_no_person)
     EXPECT_EQ(count(), 3);
 
     scanner.press("fault:paperjam+fault_count:1");
-    const user reads_late([&](GtkWidget *message) {
-        run_outside({scan}, COMMAND_FAILED);
-        press(message, GDK_KEY_Return);
-    });
     run_outside({scan, "signal-kvn-job-create-with-template template=none&direct=1"}, COMMAND_FAILED);
     run_outside({""}, COMMAND_NOT_HEARD);
     EXPECT_EQ(count(), 3);
+    run_outside({scan});
+    EXPECT_EQ(count(), 4);
 
     KVN_ENV.path_drx_share = home.path();
     std::filesystem::create_directory(home / "embedded");
     home.file("embedded/errs.lua",
               "assert(_ImgMngSetImageInfoStr('no_such_variable', 'x') == 1)\n"
               "local _, result = _ScriptSignalSend('', 'signal-img-mng-goto-first-message', '')\n"
-              "assert(result == 1)");
+              "assert(result == 1)\n"
+              "assert(_KvnSingleScan() ~= 0 and _KvnSingleScan() == 0)");
+    scanner.press("fault:paperjam+fault_count:1");
     run_outside({"signal-kvn-embedded-execute name=errs.lua&location=user"});
+    EXPECT_EQ(count(), 5);
 }
 
 // It would delete the page before.

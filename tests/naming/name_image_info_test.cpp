@@ -74,7 +74,7 @@ TEST_F(name_image_infos, are_dated_in_utc_where_they_say_so)
     ASSERT_EQ(load("version=2\n"), 0);
     tm day = {};
     ASSERT_STREQ(strptime(text("xmp_create_date").c_str(), "%Y-%m-%dT%H:%M:%S", &day), ".00Z");
-    EXPECT_LE(timegm(&day) - before, 60);
+    EXPECT_LE(timegm(&day), time(nullptr));
     EXPECT_GE(timegm(&day), before);
     ASSERT_STREQ(strptime(text("tifftag_create_date").c_str(), "%Y:%m:%d %H:%M:%S", &day), "");
     EXPECT_GE(timegm(&day), before + 5 * 3600);

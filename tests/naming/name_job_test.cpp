@@ -59,6 +59,7 @@ TEST(name_job, a_new_script_knows_its_variables)
     host_in_test host(
         {.vendor_name = "Calvora", .kvn_login_name = "operator", .pdftk_exe = "/usr/bin/pdftk"});
     temp_folder folder;
+    const time_t before = time(nullptr);
     auto script = name_new_from_file(folder.file("num-script", "exec { }").c_str());
     EXPECT_EQ(script->error, NAME_ERR_NONE);
     EXPECT_EQ(script->symtab.symbols.size(), 243u + 71u + 1u);
@@ -80,7 +81,8 @@ TEST(name_job, a_new_script_knows_its_variables)
         EXPECT_EQ(text(*script, c.name), c.text) << c.name;
     EXPECT_EQ(number(*script, "numbering_offset"), 1);
     EXPECT_EQ(number(*script, "max_images"), 1000000);
-    EXPECT_NEAR(number(*script, "finalize_time"), time(nullptr), 2);
+    EXPECT_GE(number(*script, "finalize_time"), before);
+    EXPECT_LE(number(*script, "finalize_time"), time(nullptr));
     EXPECT_EQ(name_symtab_get(script->symtab, "barcode_1")->storage, 0x182u);
     EXPECT_EQ(name_symtab_get(script->symtab, "__var_finalize_cmd_fp__")->value.type, NAME_PTR);
 }

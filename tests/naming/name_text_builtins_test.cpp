@@ -130,8 +130,11 @@ TEST(name_text_builtins, dates)
     EXPECT_EQ(script.text("r"), "January 01:01");
     EXPECT_EQ(script.text("t"), "Thursday");
     unsetenv("TZ");
-    for (const char *body : {"n = time();", "n = time(0);"})
-        EXPECT_NEAR(text_script(body).number("n"), time(nullptr), 2) << body;
+    for (const char *body : {"n = time();", "n = time(0);"}) {
+        const time_t before = time(nullptr);
+        const auto now = text_script(body).number("n");
+        EXPECT_TRUE(now >= before && now <= time(nullptr)) << body;
+    }
 }
 
 TEST(name_text_builtins, a_wrong_call_is_reported_and_the_script_goes_on)

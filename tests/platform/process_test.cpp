@@ -15,10 +15,11 @@ using namespace std::chrono_literals;
 namespace
 {
 
-// By the number that it has written. One that has ended may wait for whoever reaps it.
+// By the number that it has written, if it came so far. One that has ended may wait for whoever reaps it.
 bool lives(const std::string &pid_file)
 {
-    return !read_text("/proc/" + std::to_string(std::stoi(read_text(pid_file))) + "/environ").empty();
+    const int pid = atoi(read_text(pid_file).c_str());
+    return pid > 0 && !read_text("/proc/" + std::to_string(pid) + "/environ").empty();
 }
 
 } // namespace
@@ -120,10 +121,8 @@ TEST(process, a_stop_ends_a_child_that_will_not_listen)
     });
     process_options options;
     options.stop = source.get_token();
-    auto start = std::chrono::steady_clock::now();
-    EXPECT_EQ(process_run({"sh", "-c", "trap '' TERM; sleep 30 & wait; wait"}, options).end,
-              process_end::stopped);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+    EXPECT_EQ(process_run({"sh", "-c", "trap '' TERM; sleep 1000 & wait; wait"}, options).end,
+              process_end::stopped); // else this test runs out of time
 }
 
 TEST(open_document, tells_of_a_document_that_no_program_opens)

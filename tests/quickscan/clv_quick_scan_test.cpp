@@ -432,9 +432,13 @@ TEST_F(quick_scan, scans_again_after_a_paper_jam)
 TEST_F(quick_scan, a_stop_keeps_the_front_and_tells_that_the_back_has_not_come)
 {
     send("signal-script-settings-set", "duplex:on+dpi:75");
-    scanner.press("rate:100");
+    scanner.press("fault:silent+fault_at:image+fault_after:1"); // it sends no second one
     EXPECT_EQ(send("signal-pad-single-scan"), 0);
-    ASSERT_TRUE(wait_until([this] { return scanner.requests().back().ends_with("+image-back"); }));
+    ASSERT_TRUE(wait_until([this] {
+        return std::ranges::any_of(scanner.requests(), [](const std::string &each) {
+            return each.starts_with("GET /cgi/image-back?");
+        });
+    }));
     send("signal-stop");
     EXPECT_TRUE(
         wait_until([this] { return find_label(top, "The last sheet did not come whole. Scan it again."); }));

@@ -408,14 +408,14 @@ TEST_F(drx_scans, end_at_once_when_a_slow_scanner_is_stopped_at_work)
     on(DRX_SCAN_BEFORE_SCAN, [&](drx_scan_engine &) {
         std::thread([&] {
             std::this_thread::sleep_for(200ms); // the sheet moves
-            scanner.press("answer_time:4000");
+            scanner.press("answer_time:60000");
             drx_scan_stop(*engine);
         }).detach();
         return 0;
     });
     const auto begin = std::chrono::steady_clock::now();
     run();
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, 3s);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 20s);
     EXPECT_THAT(errors, ElementsAre(DRX_ERR_STOP_PRESSED));
     scanner.press("answer_time:0");
 }

@@ -119,7 +119,8 @@ TEST(clv_events, stop_at_once_whatever_they_wait_for)
         return scans.reaches(1);
     });
     sim.press("fault:silent+fault_at:events");
-    run([&] { return soon([&] { return sim.requests().back().find("events") != std::string::npos; }); });
+    const long heard = count_of(sim, "events");
+    run([&] { return soon([&] { return count_of(sim, "events") > heard; }); });
     EXPECT_LT(std::chrono::steady_clock::now() - begin, 1min);
     EXPECT_EQ(count_of(sim, "drxopen"), 2);
     EXPECT_TRUE(soon([&] { return count_of(sim, "drxclose") == 2; }));
