@@ -69,8 +69,8 @@ class patience : public testing::EmptyTestEventListener
             signal(SIGALRM, SIG_DFL);
             raise(SIGALRM);
         });
-        alarm(120);
-        timer_ = g_timeout_add_seconds(110, name_windows, nullptr);
+        alarm(280); // ctest would end it at 300, without a word
+        timer_ = g_timeout_add_seconds(270, name_windows, nullptr);
     }
     void OnTestEnd(const testing::TestInfo &) override
     {

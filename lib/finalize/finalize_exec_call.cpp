@@ -5,7 +5,6 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
-#include "foundation/disk_trouble.h"
 #include "foundation/hide_secrets.h"
 #include "foundation/tool_path.h"
 #include "platform/replace_file.h"
@@ -14,7 +13,6 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
-#include <glib.h>
 #include <sstream>
 
 // The commands that run programs: the suite's own tools, outside programs and the job's batch file.
@@ -78,16 +76,14 @@ bool makes_outputs_only(const finalize_call &call)
            call.parameter_file.empty();
 }
 
-} // namespace
-
-void run::log_parameters(const finalize_call &call)
+void log_parameters(clv_log &log, const finalize_call &call)
 {
-    clv_log_print(log_, "callext: retry                  %d\n", call.retry);
-    clv_log_print(log_, "callext: delete_dst             %d\n", call.delete_dst);
+    clv_log_print(log, "callext: retry                  %d\n", call.retry);
+    clv_log_print(log, "callext: delete_dst             %d\n", call.delete_dst);
     for (const std::string &output : call.outputs)
-        clv_log_print(log_, "callext: dstfiles              >%s<\n", output.c_str());
+        clv_log_print(log, "callext: dstfiles              >%s<\n", output.c_str());
     if (!call.source.empty())
-        clv_log_print(log_, "callext: srcfile %s >%s<\n",
+        clv_log_print(log, "callext: srcfile %s >%s<\n",
                       clv_exists(call.source.c_str()) ? "exist        " : "doesn't exist",
                       call.source.c_str());
     const std::pair<const char *, const std::string &> texts[] = {{"parfile       ", call.parameter_file},
@@ -97,8 +93,10 @@ void run::log_parameters(const finalize_call &call)
                                                                   {"debug         ", call.debug}};
     for (const auto &[name, text] : texts)
         if (!text.empty())
-            clv_log_print(log_, "callext: %s        >%s<\n", name, hide_secrets().text(text).c_str());
+            clv_log_print(log, "callext: %s        >%s<\n", name, hide_secrets().text(text).c_str());
 }
+
+} // namespace
 
 // A copy of a page needs no program: the journal makes it, with thousands of others. None: the program is to
 // do it, or to tell why it cannot.
@@ -121,7 +119,7 @@ std::optional<int> run::copy_page(const finalize_command &command)
     if (!page || page->destination != call.outputs[0] ||
         (call.check_len && std::filesystem::is_empty(page->source, error)))
         return {};
-    if (is_anothers(*page))
+    if (others_.have(*page))
         return refuse(page->destination);
     if (int unwritten = is_info(page->source) ? finish_infos() : 0)
         return unwritten;
@@ -153,12 +151,12 @@ int run::call(finalize_command &command)
         return *copied;
     const bool in_place = !call.delete_dst;
     for (const std::string &output : call.outputs)
-        if (!may_make(output, in_place))
+        if (!others_.leave(output, in_place))
             return refuse(output);
 
     const bool is_plain = makes_outputs_only(call);
     const bool ends_group_beside =
-        !page_.at_work && is_plain && journal_.may_end_beside(call.arguments, call.outputs);
+        !page_.number && is_plain && journal_.may_end_beside(call.arguments, call.outputs);
     if (int error = is_plain ? 0 : finish_infos())
         return error;
     if (int error = begin_call(call, ends_group_beside))
@@ -175,7 +173,7 @@ int run::call(finalize_command &command)
     std::future<int> group;
     if (ends_group_beside)
         group = std::async([this] { return journal_.settle(); });
-    const tried last = try_program(call, aside);
+    const finalize_program::outcome last = finalize_program(call, surroundings(), log_).run(aside);
     if (group.valid())
         group.wait();
     if (!call.source_copy.empty())
@@ -187,7 +185,7 @@ int run::call(finalize_command &command)
     }
     keep_output_of(call, false);
 
-    if (int error = page_.at_work       ? journal_.begin_beside({})
+    if (int error = page_.number        ? journal_.begin_beside({})
                     : ends_group_beside ? begin(finalize_journal::CREATE)
                                         : 0)
         return error;
@@ -203,9 +201,9 @@ int run::call(finalize_command &command)
 
 int run::begin_call(const finalize_call &call, bool ends_group_beside)
 {
-    if (int error = begin(finalize_journal::CREATE, call.outputs, ends_group_beside || page_.at_work))
+    if (int error = begin(finalize_journal::CREATE, call.outputs, ends_group_beside || page_.number))
         return error;
-    if (!page_.at_work)
+    if (!page_.number)
         return 0;
     std::vector<std::string> files = call.arguments;
     files.insert(files.end(), call.outputs.begin(), call.outputs.end());
@@ -223,7 +221,7 @@ int run::write_inputs(finalize_command &command)
     if (!call.source_copy.empty() && clv_copy_file(call.source.c_str(), call.source_copy.c_str()) != 0)
         return fail(FINALIZE_ERR_COPY, command, call.source_copy);
 
-    log_parameters(call);
+    log_parameters(log_, call);
     use_own_pdf_writer(call.arguments);
     call.arguments[0] = tool_path_of(call.arguments[0]);
     std::string line;
@@ -235,31 +233,8 @@ int run::write_inputs(finalize_command &command)
     return 0;
 }
 
-// As often as the command allows. When it has failed for good, all is as it was before.
-run::tried run::try_program(const finalize_call &call, const finalize_aside &aside)
-{
-    for (int retry = call.retry;; --retry) {
-        tried now;
-        now.error = run_program(call, now.why);
-        now.stopped = stop_test();
-        if (!now.error && !now.stopped)
-            return now;
-        now.full = full_disk_of(call.arguments, call.outputs);
-        const bool is_last = now.stopped || retry <= 0;
-        if (call.delete_dst)
-            remove_outputs(call);
-        else if (!is_last)
-            aside.put_back_copies();
-        if (is_last)
-            aside.put_back();
-        clv_log_print(log_, "call returns %d retry=%d\n", now.error, retry);
-        if (is_last)
-            return now;
-    }
-}
-
 // 0: the error was collected, and the job goes on.
-int run::report(const finalize_command &command, const tried &last)
+int run::report(const finalize_command &command, const finalize_program::outcome &last)
 {
     const finalize_call &call = command.call;
     const std::string said = keep_output_of(call, true);
@@ -277,7 +252,7 @@ std::string run::keep_output_of(const finalize_call &call, bool has_failed)
     if (call.log && (has_failed || job_.error_collection || (global_prop.debug_flags & DEBUG_FINALIZE)))
         copy_to_log(call.log_file, "finalize_exec_call script error text");
     const std::string said = has_failed && call.log ? output_of(call.log_file) : "";
-    if (page_.at_work && call.log_file == page_log())
+    if (page_.number && call.log_file == page_log())
         clv_unlink(call.log_file.c_str());
     return said;
 }
@@ -285,7 +260,7 @@ std::string run::keep_output_of(const finalize_call &call, bool has_failed)
 // Pages at work beside each other have a file each.
 std::string run::page_log() const
 {
-    const std::string number = page_.at_work ? "-" + std::to_string(page_.at_work->number) : "";
+    const std::string number = page_.number ? "-" + std::to_string(page_.number) : "";
     return gen_path({job_.capture_path, "log", "call-sh" + number + ".log"});
 }
 
@@ -294,7 +269,7 @@ std::string run::page_log() const
 // Of what a program changes in place.
 int run::keep_copies(const finalize_aside &aside)
 {
-    if (int error = page_.at_work ? 0 : journal_.settle())
+    if (int error = page_.number ? 0 : journal_.settle())
         return error;
     return aside.copy() ? 0 : FINALIZE_ERR_COPY;
 }
@@ -303,7 +278,7 @@ int run::keep_copies(const finalize_aside &aside)
 int run::end_in_place(const finalize_command &command, const finalize_aside &aside)
 {
     journal_.done(command.at);
-    const int error = page_.at_work ? 0 : journal_.settle(); // cut off, such a page makes it anew
+    const int error = page_.number ? 0 : journal_.settle(); // cut off, such a page makes it anew
     if (!error)
         aside.forget();
     return error;
@@ -311,98 +286,29 @@ int run::end_in_place(const finalize_command &command, const finalize_aside &asi
 
 // ---- running ----
 
+finalize_program::surroundings run::surroundings()
+{
+    return {.run = [this](const std::vector<std::string> &arguments,
+                          const std::string &log_file) { return run_child(arguments, log_file); },
+            .stop_test = [this] { return stop_test(); },
+            .folders = working_folders()};
+}
+
+std::vector<std::string> run::working_folders() const
+{
+    std::error_code error;
+    return {work_directory(), job_.capture_path, std::filesystem::temp_directory_path(error).string()};
+}
+
 process_result run::run_child(const std::vector<std::string> &arguments, const std::string &log_file)
 {
     process_options options;
     options.log_file = log_file;
     options.stop = control_.stop;
     options.owner = job_.capture_path;
-    options.is_one_of_many = page_.at_work != nullptr;
-    const others_turn turn(*this);
+    options.is_one_of_many = page_.number != 0;
+    const finalize_page_work::others_turn turn(pages_);
     return process_run(finalize_pictures(arguments, job_.capture_path).arguments, options);
-}
-
-// Few programs tell that a disk is full. Asked while half of what they write still lies there; some have
-// removed it, and need about the room of what they read.
-std::string run::full_disk_of(const std::vector<std::string> &arguments,
-                              const std::vector<std::string> &outputs) const
-{
-    constexpr int64_t LEAST = 1 << 20;
-    std::error_code error;
-    int64_t needed = LEAST;
-    for (const std::string &argument : arguments)
-        if (std::filesystem::is_regular_file(argument, error))
-            needed = std::max(needed, static_cast<int64_t>(std::filesystem::file_size(argument, error)));
-    std::string full;
-    for (const std::string &output : outputs)
-        if (full.empty())
-            full = disk_full(clv_split_path_file(output).directory, needed);
-    for (const std::string &folder :
-         {work_directory(), job_.capture_path, std::filesystem::temp_directory_path(error).string()})
-        if (full.empty() && !folder.empty())
-            full = disk_full(folder, LEAST);
-    return full.empty() ? "" : full + ' ';
-}
-
-int run::run_program(const finalize_call &call, std::string &why)
-{
-    if (call.delete_dst)
-        remove_outputs(call);
-    if (call.log)
-        unlink(call.log_file.c_str());
-    const process_result child = run_child(call.arguments, call.log ? call.log_file : "/dev/null");
-    if (child.end == process_end::stopped) {
-        clv_log_puts(log_, "INFO: the program was stopped\n");
-        return FINALIZE_ERR_EXECUTE;
-    }
-    if (!child.ok()) {
-        why = child.end == process_end::not_started ? strerror(child.status)
-              : child.end == process_end::killed    ? "ended by signal " + std::to_string(child.status)
-                                                    : "exit code " + std::to_string(child.status);
-        clv_log_print(log_, "ERROR(%d): %s\n", FINALIZE_ERR_EXECUTE, why.c_str());
-        return FINALIZE_ERR_EXECUTE;
-    }
-    if (int error = call.no_dst_check ? 0 : check_outputs(call)) {
-        why = "it made nothing";
-        return error;
-    }
-    if (call.log && finalize_lacks_pixels(call.arguments[0], call.log_file)) {
-        clv_log_puts(log_, "a part of the picture is missing\n");
-        return FINALIZE_ERR_PROGRAM;
-    }
-    if (call.log && !call.test_regex.empty() &&
-        g_regex_match_simple(call.test_regex.c_str(),
-                             clv_str_valid(clv_read_file(call.log_file.c_str()).value_or("")).c_str(),
-                             G_REGEX_CASELESS, GRegexMatchFlags(0))) {
-        clv_log_puts(log_, "regex string found in log file\n");
-        return FINALIZE_ERR_PROGRAM;
-    }
-    return 0;
-}
-
-int run::check_outputs(const finalize_call &call)
-{
-    for (const std::string &output : call.outputs) {
-        std::error_code missing;
-        const auto size = std::filesystem::file_size(output, missing);
-        const bool is_empty = (!missing && size == 0 && call.check_len && output == call.outputs.back()) ||
-                              !finalize_has_all_pages(call.arguments, output);
-        if (clv_exists(output.c_str()) && !is_empty)
-            continue;
-        clv_log_print(log_, "the program left no %s >%s<\n",
-                      is_empty ? "content, or not all of it, in" : "file", output.c_str());
-        return is_empty ? FINALIZE_ERR_EMPTY_FILE : FINALIZE_ERR_COPY;
-    }
-    return 0;
-}
-
-// With what a program that was killed had not yet given its name.
-void run::remove_outputs(const finalize_call &call)
-{
-    for (const std::string &output : call.outputs) {
-        clv_unlink(output.c_str());
-        clv_unlink(finalize_temporary(output).c_str());
-    }
 }
 
 int run::collect_error(int error, const std::string &text)
@@ -450,7 +356,7 @@ int run::finalize_batch(finalize_command &command)
             return fail(FINALIZE_ERR_MISSING_FILES, command, "missing " + needed);
     if (int error = finish_infos())
         return error;
-    if (!may_make(command.target, true))
+    if (!others_.leave(command.target, true))
         return refuse(command.target);
     if (int error = begin(finalize_journal::CREATE, {command.target}))
         return error;
@@ -469,7 +375,8 @@ int run::finalize_batch(finalize_command &command)
                    gen_path({head_.kvn_tmp_dir, job_.job_id, "finalize-batch-tmp-file"})},
                   log_file);
     const int stopped = stop_test();
-    const std::string full = child.ok() ? "" : full_disk_of({command.source}, {command.target});
+    const std::string full =
+        child.ok() ? "" : finalize_full_disk({command.source}, {command.target}, working_folders());
     if (stopped || !child.ok()) {
         clv_unlink(command.target.c_str());
         aside.put_back();

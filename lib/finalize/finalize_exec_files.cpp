@@ -13,7 +13,6 @@
 #include "imgmng/img_page.h"
 #include "platform/replace_file.h"
 #include "platform/stop.h"
-#include "platform/sync_files.h"
 #include "scan/file_list_files.h"
 #include "scan/img_list.h"
 
@@ -35,7 +34,7 @@ int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outp
             clv_log_print(log_, "ERROR(%d): write-protected >%s<\n", FINALIZE_ERR_OPEN_FILE, output.c_str());
             return FINALIZE_ERR_OPEN_FILE;
         }
-        if (is_anothers(output, false))
+        if (others_.have(output, false))
             return refuse(output);
     }
     const int error = ends_beside ? 0 : journal_.begin(kind, outputs);
@@ -45,78 +44,9 @@ int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outp
     return error;
 }
 
-// A file, not a device or a folder, where other jobs may write too.
-bool run::is_shared(const std::string &file)
-{
-    if (!job_.request.asked)
-        return false;
-    const std::string directory = directory_of(file);
-    const auto [place, is_new] = is_shared_.try_emplace(directory);
-    if (is_new)
-        place->second = !finalize_path_holds(job_.capture_path, directory) &&
-                        !finalize_path_holds(head_.kvn_tmp_dir, directory);
-    std::error_code error;
-    const auto type = std::filesystem::status(file, error).type();
-    return place->second &&
-           (type == std::filesystem::file_type::regular || type == std::filesystem::file_type::not_found);
-}
-
-// Another job, perhaps another user's, has made this file, and may have deleted its pages since. One of the
-// same name is in the way only when it came after our one was asked for. `unmarked`: so is a file then of
-// which nobody knows whose it is.
-bool run::is_anothers(const std::string &file, bool unmarked)
-{
-    return !journal_.has_used(file) && (!finalize_claimed_by(file, job_.request, command_file_).empty() ||
-                                        is_made_by_another(file, unmarked));
-}
-
-bool run::is_made_by_another(const std::string &file, bool unmarked)
-{
-    if (!is_shared(file))
-        return false;
-    const finalize_maker maker = finalize_maker_of(file, job_.request);
-    return maker == MAKER_ANOTHER ||
-           ((maker == MAKER_NAMED || (maker == MAKER_UNKNOWN && unmarked)) && has_come_since(file));
-}
-
-// Since our job was asked for. Where our own run before has only given a file its name back, that does not
-// count.
-bool run::has_come_since(const std::string &file) const
-{
-    return finalize_request_is_older(job_.request, file, returned_.contains(file));
-}
-
-// Our own run before, when it was killed, may have made the same copy; or another job has, of something that
-// several bring along.
-bool run::is_anothers(const kvn_copy &page)
-{
-    const bool may_be_there = journal_.in_doubt() || !journal_.is_own(page.destination);
-    return is_anothers(page.destination, true) &&
-           (is_anothers(page.destination, false) || !may_be_there || !page.is_done());
-}
-
-// Before a program does. What only changes a file that is no job's own, such as a register, is not in the way
-// of others.
-bool run::may_make(const std::string &file, bool in_place)
-{
-    if (!is_shared(file) || (in_place && !journal_.is_own(file)))
-        return true;
-    const finalize_claimed claimed = journal_.claim(file);
-    if (claimed == CLAIM_RETURNED)
-        returned_.insert(file);
-    // What carries no mark may be our own, from a run that was killed.
-    const bool may_be_own =
-        in_place || claimed == CLAIM_AGAIN || (!journal_.is_own(file) && journal_.in_doubt());
-    if (claimed != CLAIM_ANOTHERS && !is_anothers(file, !may_be_own))
-        return true;
-    journal_.release(file);
-    return false;
-}
-
 int run::refuse(const std::string &file)
 {
-    const std::string maker = finalize_claimed_by(file, job_.request, command_file_),
-                      name = maker.empty() ? finalize_maker_name(file) : maker;
+    const std::string name = others_.who_has(file);
     errno = 0;
     return fail(FINALIZE_ERR_DOUBLE_NAME, {},
                 "another job" + (name.empty() ? "" : " >" + name + '<') + " makes or has made " + file);
@@ -156,7 +86,7 @@ int run::copy_or_move(finalize_command &command)
     }
     if (int error = create_directory_of(to, FINALIZE_ERR_IMAGE_DIR))
         return fail(error, command, "create dir");
-    if (is_anothers(kvn_copy{from, to}))
+    if (others_.have(kvn_copy{from, to}))
         return refuse(to);
     if (is_copy)
         is_repeating_ = false;
@@ -174,7 +104,7 @@ int run::copy_dir(finalize_command &command)
     for (const std::string &file : dir_list_rec(command.source.c_str())) {
         const std::string to = gen_path({command.target, file});
         const kvn_copy copy{gen_path({command.source, file}), to};
-        if (is_anothers(copy) || create_directory_of(to, 1) || journal_.copy_now(copy))
+        if (others_.have(copy) || create_directory_of(to, 1) || journal_.copy_now(copy))
             fail(FINALIZE_ERR_COPY, command, file);
     }
     return 0;
@@ -329,9 +259,9 @@ int run::remove_earlier()
     for (const std::string &file : finalize_own_files(job_.capture_path))
         if (stat(file.c_str(), &status) == 0)
             finished_files_.emplace(status.st_dev, status.st_ino);
-    for (step &next : std::exchange(earlier_, {}))
-        if (next.row->word != CMD_DELETE_FILE || !is_of_this_run(next.command.source))
-            if (int error = (this->*next.row->perform)(next.command))
+    for (finalize_command &next : std::exchange(earlier_, {}))
+        if (next.word != CMD_DELETE_FILE || !is_of_this_run(next.source))
+            if (int error = (this->*find_row(next.word)->perform)(next))
                 return error;
     return 0;
 }
@@ -387,7 +317,7 @@ int run::delete_file(finalize_command &command)
     if (!clv_exists(command.source.c_str()) && !journal_.awaits(command.source))
         return 0;
     // Before the job has made a file, it has none of its own to remove but those of its last run.
-    if (is_anothers(command.source, !makes_files_))
+    if (others_.have(command.source, !makes_files_))
         return log_done("another job has made and keeps", command.source);
     if (int error = begin(finalize_journal::REMOVE))
         return error;
@@ -468,7 +398,8 @@ int run::exec(finalize_command &command)
     journal_.changed_around(command.target, journal_.group_began());
     errno = 0;
     if (script_->error)
-        return fail(FINALIZE_ERR_FUNCTION, command, full_disk_of({}, {command.target}) + command.texts[0]);
+        return fail(FINALIZE_ERR_FUNCTION, command,
+                    finalize_full_disk({}, {command.target}, working_folders()) + command.texts[0]);
     return clv_exists(command.target.c_str()) ? log_done("exec", command.target)
                                               : fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
 }
@@ -477,7 +408,7 @@ int run::joinfiles(finalize_command &command)
 {
     if (create_directory_of(command.target, 1))
         return fail(FINALIZE_ERR_CREATE_DIR, command, "create dir");
-    if (!may_make(command.target, true))
+    if (!others_.leave(command.target, true))
         return refuse(command.target);
     if (int error = begin(finalize_journal::CREATE, {command.target}))
         return error;

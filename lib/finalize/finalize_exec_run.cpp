@@ -4,13 +4,11 @@
 #include "finalize/finalize_infos.h"
 #include "finalize/finalize_misc.h"
 #include "finalize/finalize_path.h"
-#include "foundation/clv_args.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/disk_trouble.h"
 #include "naming/name_image_info.h"
-#include "naming/name_path.h"
 #include "naming/name_sym_cfg.h"
 #include "scan/img_list.h"
 
@@ -102,7 +100,15 @@ run::finalize_exec_run(const finalize_exec_job &job, const finalize_control &con
       head_(commands_.head()),
       command_file_(commands_.path()),
       leftovers_(command_file_),
-      journal_(command_file_, job.request)
+      journal_(command_file_, job.request),
+      others_(job.request, job.capture_path, head_, journal_),
+      pages_(page_, job.capture_path, journal_, log,
+             {.perform = [this](finalize_command &next) { return perform_next(next); },
+              .use_script =
+                  [this](const finalize_command &next) {
+                      return find_row(next.word)->pages == IN_TURN ||
+                             (next.word == CMD_POSITION && has_page_commands_);
+                  }})
 {
 }
 
@@ -163,9 +169,7 @@ void run::log_free_space(const char *when)
 
 int run::stop_test()
 {
-    const auto first = std::ranges::find(pages_, false, &page_at_work::has_ended);
-    const int position = first == pages_.end() ? page_.position : first->page.position;
-    int code = control_.stop_test ? control_.stop_test({head_.images, position, errors_}) : 0;
+    int code = control_.stop_test ? control_.stop_test({head_.images, pages_.position(), errors_}) : 0;
     // Asked to stop, but not told why: so that nothing is given up, the next start goes on.
     if (!code && control_.stop.stop_requested())
         code = control_.stop_test ? FINALIZE_DESTROYED : FINALIZE_STOPPED;
@@ -179,9 +183,9 @@ int run::perform()
         return unreadable(error, message);
     if (int error = begin_run())
         return error;
-    const std::lock_guard turn(mutex_);
+    const auto turn = pages_.begin();
     int error = perform_all();
-    if (const int failed = finish_pages())
+    if (const int failed = pages_.finish())
         error = failed; // it comes before whatever ended the loop
     if (const int unwritten = finish_infos(); !error)
         error = unwritten;
@@ -201,7 +205,7 @@ int run::begin_run()
     if (is_repeating_) {
         errors_ = clv_exists(finalize_errors_file(command_file_.c_str()).c_str());
         clv_log_print(log_, "crash pos %d\n", journal_.recorded());
-        returned_ = finalize_read_returned(command_file_.c_str());
+        others_.go_on();
         std::string message;
         if (int error = past_.look_back(job_.capture_path, journal_.recorded(), message))
             return unreadable(error, message);
@@ -215,27 +219,26 @@ int run::begin_run()
 // others.
 int run::perform_all()
 {
-    std::vector<step> page; // its commands so far
+    std::vector<finalize_command> page; // its commands so far
     for (;;) {
-        step next;
+        finalize_command next;
         std::string message;
-        const int unread = commands_.next(next.command, message);
-        next.row = unread ? nullptr : find_row(next.command.word);
-        const bool ends_page =
-            unread || !next.row || next.row->pages == ALONE || next.command.word == CMD_SRCID;
+        const int unread = commands_.next(next, message);
+        const command_row *const row = unread ? nullptr : find_row(next.word);
+        const bool ends_page = unread || !row || row->pages == ALONE || next.word == CMD_SRCID;
         if (ends_page && !page.empty())
-            if (int error = perform_page(std::exchange(page, {})))
+            if (int error = pages_.perform(std::exchange(page, {})))
                 return error;
         if (unread)
             return unreadable(unread, message);
-        if (!page.empty() || next.command.word == CMD_SRCID) {
+        if (!page.empty() || next.word == CMD_SRCID) {
             page.push_back(std::move(next));
             continue;
         }
-        if (int error = finish_pages())
+        if (int error = pages_.finish())
             return error;
-        const bool ends = next.command.word == CMD_EOF || next.command.word == CMD_STOP;
-        if (int error = next.row || ends ? perform_next(next) : pass_over(next.command); error || ends)
+        const bool ends = next.word == CMD_EOF || next.word == CMD_STOP;
+        if (int error = row || ends ? perform_next(next) : pass_over(next); error || ends)
             return error;
     }
 }
@@ -295,22 +298,23 @@ bool run::removes_earlier(const command_row &row) const
             row.perform == &run::delete_empty_dir);
 }
 
-int run::perform_next(step &next)
+int run::perform_next(finalize_command &next)
 {
     int error = stop_test();
     // Half a job is of no use to anybody: the user's stop comes too late.
     if ((error == FINALIZE_STOPPED || error == FINALIZE_PAUSED) && gives_up_pages_)
         error = 0;
     if (error)
-        clv_log_print(log_, "INFO: Stop pressed at pos %d\n", next.command.at);
-    return error || !next.row ? error : perform_one(*next.row, next.command);
+        clv_log_print(log_, "INFO: Stop pressed at pos %d\n", next.at);
+    const command_row *const row = find_row(next.word);
+    return error || !row ? error : perform_one(*row, next);
 }
 
 int run::perform_one(const command_row &row, finalize_command &command)
 {
     const bool is_finished = command.at <= journal_.recorded();
     if (removes_earlier(row)) {
-        earlier_.push_back({&row, std::move(command)});
+        earlier_.push_back(std::move(command));
         return 0;
     }
     if (!makes_pages_ && makes_file(row, command)) {
@@ -368,8 +372,7 @@ bool run::must_run_again(const command_row &row, const finalize_command &command
     switch (past_.fate_of(command, [this](const std::string &path) {
         if (!clv_exists(path.c_str()))
             return true;
-        return leftovers_.has_claim(path) ? is_anothers(path, false)
-                                          : !journal_.has_used(path) && is_made_by_another(path, false);
+        return leftovers_.has_claim(path) ? others_.have(path, false) : others_.have_made(path, false);
     })) {
     case finalize_past::THERE: return false;
     case finalize_past::LOST:

@@ -7,18 +7,16 @@
 #include "finalize/finalize_job_request.h"
 #include "finalize/finalize_journal.h"
 #include "finalize/finalize_leftovers.h"
+#include "finalize/finalize_others.h"
+#include "finalize/finalize_page_work.h"
 #include "finalize/finalize_past.h"
+#include "finalize/finalize_program.h"
 #include "foundation/log.h"
 #include "naming/name_job.h"
 #include "platform/process.h"
 
-#include <condition_variable>
-#include <deque>
 #include <future>
-#include <mutex>
 #include <set>
-#include <thread>
-#include <unordered_map>
 
 struct finalize_exec_job {
     std::string job_id;
@@ -28,8 +26,7 @@ struct finalize_exec_job {
 };
 
 // One run of the executor over a command file. finalize_exec_run.cpp has the table of the commands and the
-// loop, finalize_exec_pages.cpp works at several pages at once, and the other files of that name have what
-// the commands do.
+// loop, the other files of that name have what the commands do.
 class finalize_exec_run
 {
 public:
@@ -68,10 +65,6 @@ private:
         beside pages;
         int (finalize_exec_run::*perform)(finalize_command &);
     };
-    struct step {
-        const command_row *row;
-        finalize_command command;
-    };
     static const command_row ROWS[];
     static const command_row *find_row(int word);
 
@@ -84,60 +77,12 @@ private:
     int perform_all();
     int pass_over(const finalize_command &token);
     int end_run(int error);
-    int perform_next(step &next); // unless the run is to stop
+    int perform_next(finalize_command &next); // unless the run is to stop
     int perform_one(const command_row &row, finalize_command &command);
     bool removes_earlier(const command_row &row) const;
     int load_page();
     int finish_infos();
     bool is_info(const std::string &path) const;
-
-    // ---- several pages at once (finalize_exec_pages.cpp) ----
-    // Where the thread that goes through the run is in the job.
-    struct page_at_work;
-    struct current_page {
-        std::string srcid;                     // its file id; empty: none
-        int position = 0;                      // of the page
-        std::vector<finalize_command> state;   // commands that set the page, not yet performed
-        bool is_asked = true;                  // commands yet to come may need what these set
-        bool is_failed = false;                // the current command, and its error was collected
-        const page_at_work *at_work = nullptr; // beside others; null: it is the run's own thread
-        std::string reason;                    // why it failed, for the user
-        std::string log;                       // its lines, when it is worked at beside others
-    };
-    struct page_at_work {
-        std::vector<step> steps;
-        int number = 0;
-        std::set<std::string> touches, makes; // files
-        size_t script_until = 0;              // the steps before this one may use the naming script
-        size_t done = 0;                      // steps
-        int64_t memory = 0;                   // bytes that its programs take
-        int error = 0;
-        bool has_ended = false;
-        current_page page;
-        std::jthread thread;
-    };
-    class others_turn // while a thread waits
-    {
-    public:
-        explicit others_turn(finalize_exec_run &all);
-        ~others_turn();
-        others_turn(const others_turn &) = delete;
-        others_turn &operator=(const others_turn &) = delete;
-
-    private:
-        finalize_exec_run &all_;
-        current_page page_;
-    };
-    void go_on_with(current_page page); // as the thread that has its turn again
-    void wait_until(const std::function<bool()> &holds);
-    int perform_page(std::vector<step> steps);
-    bool may_work_beside(page_at_work &page) const;
-    bool has_room_for(const page_at_work &page) const;
-    void work_at(page_at_work &page);
-    bool has_failed_before(const page_at_work &page) const;
-    void take_ended_pages();
-    void take_first_page();
-    int finish_pages(); // 0, or the error of the first page that failed
 
     // ---- the naming script ----
     int start_script(); // once
@@ -178,12 +123,6 @@ private:
     int write_text(const finalize_command &command, const std::string &text, int error);
     int begin(finalize_journal::kind kind, const std::vector<std::string> &outputs = {},
               bool ends_beside = false); // true: the caller ends the group before
-    bool is_shared(const std::string &file);
-    bool has_come_since(const std::string &file) const;
-    bool is_anothers(const std::string &file, bool unmarked);
-    bool is_made_by_another(const std::string &file, bool unmarked);
-    bool is_anothers(const kvn_copy &page);
-    bool may_make(const std::string &file, bool in_place);
     int refuse(const std::string &file); // the error of one that is another's
     int may_give_up_pages(const finalize_command &command);
     int close_list(const finalize_command &command);
@@ -197,23 +136,14 @@ private:
     int finalize_batch(finalize_command &);
     int begin_call(const finalize_call &call, bool ends_group_beside);
     int write_inputs(finalize_command &command);
-    struct tried {
-        int error = 0, stopped = 0;
-        std::string why, full; // the program's reason, and a disk that is full
-    };
-    tried try_program(const finalize_call &call, const finalize_aside &aside);
-    int report(const finalize_command &command, const tried &last);
+    finalize_program::surroundings surroundings();
+    std::vector<std::string> working_folders() const; // of its programs
+    int report(const finalize_command &command, const finalize_program::outcome &last);
     std::string keep_output_of(const finalize_call &call, bool has_failed); // gives what it said
     std::string page_log() const;
     int keep_copies(const finalize_aside &aside);
     int end_in_place(const finalize_command &command, const finalize_aside &aside);
     process_result run_child(const std::vector<std::string> &arguments, const std::string &log_file);
-    void log_parameters(const finalize_call &call);
-    int run_program(const finalize_call &call, std::string &why);
-    int check_outputs(const finalize_call &call);
-    std::string full_disk_of(const std::vector<std::string> &arguments,
-                             const std::vector<std::string> &outputs) const;
-    void remove_outputs(const finalize_call &call);
     int collect_error(int error, const std::string &text); // 0: the job goes on
     void copy_to_log(const std::string &file, const char *title);
 
@@ -226,8 +156,9 @@ private:
     finalize_past past_;
     finalize_leftovers leftovers_;
     finalize_journal journal_;
+    finalize_others others_;
     std::shared_ptr<name_script> script_; // none for a job that is only deleted
-    current_page page_;
+    finalize_page page_;
     int errors_ = 0;  // collected
     int unknown_ = 0; // tokens that are no command; one may have been meant for a page
     finalize_status status_ = FINALIZE_STATUS_READY;
@@ -241,17 +172,12 @@ private:
     bool makes_nothing() const { return has_pages_ && !makes_files_; }
 
     bool has_page_commands_ = false;                   // in the naming script
-    std::vector<step> earlier_;                        // removals that wait: see remove_earlier
+    std::vector<finalize_command> earlier_;            // removals that wait: see remove_earlier
     std::set<std::pair<dev_t, ino_t>> finished_files_; // of this run; known once those begin
-    std::unordered_map<std::string, bool> is_shared_;  // directories
-    std::set<std::string> returned_;                   // see finalize_note_returned
     std::future<int> infos_;                           // see finalize_infos.h; gives 0 or the errno
     int infos_failed_ = 0;                             // the same, once it is known
     int lost_ = 0;              // finished files that have gone and cannot be made again
     bool is_repeating_ = false; // the next commands may have been performed by the run before
 
-    std::mutex mutex_;                    // whoever holds it goes through the run
-    std::condition_variable_any changed_; // how far the pages at work are
-    int begun_ = 0;                       // pages
-    std::deque<page_at_work> pages_; // at work, in their order; the last member: their threads use the others
+    finalize_page_work pages_; // the last member: its threads use the others
 };

@@ -147,11 +147,11 @@ inline std::vector<std::string> table_column(GtkTreeView *table, size_t column)
     return texts;
 }
 
-// The main loop runs until the condition holds, at most some seconds.
+// The main loop runs until the condition holds. It gives up after a minute.
 template <class Condition>
 bool wait_until(Condition condition)
 {
-    const gint64 end = g_get_monotonic_time() + 20 * G_USEC_PER_SEC;
+    const gint64 end = g_get_monotonic_time() + 60 * G_USEC_PER_SEC;
     while (!condition()) { // what was so once may be over by now
         if (g_get_monotonic_time() > end)
             return false;

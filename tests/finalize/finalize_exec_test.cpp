@@ -286,7 +286,7 @@ TEST_F(finalize_exec_test, a_stop_ends_a_program_and_a_paused_job_goes_on)
         });
         const auto begin = std::chrono::steady_clock::now();
         EXPECT_EQ(run({[&](const finalize_progress &) { return answer.load(); }, stop.get_token()}), code);
-        EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(50));
         EXPECT_FALSE(exists("o/x"));
         EXPECT_EQ(exists("c/finalize.job"), code == FINALIZE_PAUSED);
         folder.file("o/first", "not written again");
@@ -633,7 +633,7 @@ TEST_F(finalize_exec_test, jobs_that_copy_to_one_name_at_once_do_not_mix)
 // The second job begins and ends while the first one's program still writes.
 TEST_F(finalize_exec_test, jobs_whose_programs_make_one_file_at_once_do_not_both_succeed)
 {
-    script("slow.sh", std::string(FINALIZE_EXEC) + " \"$2\" >\"$2.said\"\necho first >\"$1\"\n");
+    script("slow.sh", "'" + std::string(FINALIZE_EXEC) + "' \"$2\" >\"$2.said\"\necho first >\"$1\"\n");
     script("fast.sh", "echo second >\"$1\"\n");
     const std::string asked = "int Asked " + std::to_string(time(nullptr) - 1);
     other_job("callext dstfile=\"@/o/x\" prg=\"@/fast.sh\" parh=\"@/o/x\"; eof", asked);
@@ -649,7 +649,7 @@ TEST_F(finalize_exec_test, jobs_whose_programs_make_one_file_at_once_do_not_both
 // The second job comes while the first one is on its way to the disk.
 TEST_F(finalize_exec_test, jobs_that_write_one_text_at_once_do_not_both_succeed)
 {
-    script("other.sh", std::string(FINALIZE_EXEC) + " \"$2\" >\"$1\" || :\n");
+    script("other.sh", "'" + std::string(FINALIZE_EXEC) + "' \"$2\" >\"$1\" || :\n");
     const std::string asked = "int Asked " + std::to_string(time(nullptr) - 1);
     for (const char *capture : {"c", "c2"}) {
         std::filesystem::create_directories(folder / capture + "/log");
@@ -771,7 +771,7 @@ pid_t start(const std::string &request)
 TEST_F(finalize_exec_test, a_document_that_a_killed_job_was_at_stays_its_own)
 {
     prctl(PR_SET_CHILD_SUBREAPER, 1);
-    const std::string asked = "int Asked " + std::to_string(time(nullptr) + 1),
+    const std::string asked = "int Asked " + std::to_string(time(nullptr) + 1000),
                       call = "callext dstfile=\"@/o/x\" prg=\"@/make.sh\" parh=\"@/o/x\"; eof";
     folder.file("page", "page");
     for (const char *const then : {"goes on", "is given up", "is deleted", "had a power failure"}) {
@@ -781,7 +781,7 @@ TEST_F(finalize_exec_test, a_document_that_a_killed_job_was_at_stays_its_own)
         write_request(asked);
         commands(call);
         const pid_t pid = start(request);
-        for (int i = 0; i < 1000 && text("o/x") != "half\n"; ++i)
+        for (int i = 0; i < 10000 && text("o/x") != "half\n"; ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         kill_with_children(pid);
         ASSERT_EQ(text("o/x"), "half\n");

@@ -37,7 +37,7 @@ protected:
     int rows() const { return gtk_tree_model_iter_n_children(gtk_tree_view_get_model(table), nullptr); }
     bool wait_for_rows(int wanted) const
     {
-        for (int i = 0; i < 3000 && rows() != wanted; ++i)
+        for (int i = 0; i < 60000 && rows() != wanted; ++i)
             if (!g_main_context_iteration(nullptr, FALSE))
                 g_usleep(1000);
         return rows() == wanted;

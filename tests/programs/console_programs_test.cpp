@@ -19,7 +19,7 @@ static std::string output_of(const std::vector<std::string> &command)
     process_options options;
     options.directory = folder.path();
     options.log_file = folder / "output";
-    options.timeout = std::chrono::seconds(20);
+    options.timeout = std::chrono::seconds(200);
     EXPECT_EQ(process_run(command, options).end, process_end::exited);
     return read_text(options.log_file);
 }

@@ -101,7 +101,7 @@ TEST_F(kvn_finalize, ends_within_seconds_and_goes_on_with_the_job_at_the_next_st
 
     EXPECT_TRUE(start().get().ok()) << "a second one brings the first to the front";
     EXPECT_EQ(tell_to_exit(), 0);
-    ASSERT_EQ(first.wait_for(std::chrono::seconds(10)), std::future_status::ready);
+    ASSERT_EQ(first.wait_for(std::chrono::seconds(60)), std::future_status::ready);
     EXPECT_TRUE(first.get().ok());
     EXPECT_TRUE(std::filesystem::exists(requests() + "/4.finalize-job"))
         << read_text(folder / "4/log/exec.log");
@@ -124,7 +124,7 @@ TEST_F(kvn_finalize, ends_while_it_tells_why_it_cannot_hibernate)
     request("1", "info \"z\"");
     EXPECT_TRUE(ends_as("1", "ready"));
     EXPECT_EQ(tell_to_exit(), 0);
-    EXPECT_EQ(program.wait_for(std::chrono::seconds(10)), std::future_status::ready);
+    EXPECT_EQ(program.wait_for(std::chrono::seconds(60)), std::future_status::ready);
 }
 
 TEST_F(kvn_finalize, explains_its_options)

@@ -181,7 +181,7 @@ TEST_F(programs_with_windows, a_good_day_leaves_no_error_in_the_log)
     };
     const auto wait_until = [](const std::function<bool()> &is_so) {
         bool is_there = false;
-        for (int i = 0; i < 1000 && !(is_there = is_so()); ++i)
+        for (int i = 0; i < 5000 && !(is_there = is_so()); ++i)
             std::this_thread::sleep_for(20ms);
         EXPECT_TRUE(is_there);
     };

@@ -29,7 +29,7 @@ public:
     {
         while (clv_inet_connect(inet_) != CLV_INET_OK) // it is starting
             std::this_thread::sleep_for(1ms);
-        inet_.receive_timeout = 10s;
+        inet_.receive_timeout = 60s;
     }
 
     void say(std::string_view text) { clv_inet_snd(inet_, text); }

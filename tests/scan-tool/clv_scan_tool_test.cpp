@@ -158,7 +158,13 @@ TEST_F(clv_scan_tool, asks_for_another_look_when_that_was_stopped)
     EXPECT_EQ(save().size(), 1u) << "it still has the last one";
 
     scanner.press("document:yes+delay:1000");
+    const auto scans = [this] { // each begins behind a look at the settings
+        return std::ranges::count_if(
+            scanner.requests(), [](const std::string &each) { return each.find("+settings") != each.npos; });
+    };
+    const auto before = scans();
     EXPECT_EQ(kvn_script_signal_send("signal-tool-single-scan"), 0);
+    EXPECT_TRUE(wait_until([&] { return scans() > before; }));
     const gint64 at_work = g_get_monotonic_time() + 300'000;
     EXPECT_TRUE(wait_until([&] { return g_get_monotonic_time() > at_work; }));
     kvn_script_signal_send("signal-stop");

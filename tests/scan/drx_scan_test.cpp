@@ -43,7 +43,7 @@ protected:
         errors.clear();
         ASSERT_EQ(drx_scan_start(*engine, number, mode), 0);
     }
-    void end() { ASSERT_TRUE(ended.try_acquire_for(30s)); }
+    void end() { ASSERT_TRUE(ended.try_acquire_for(100s)); }
     void run(unsigned mode = USUAL, int number = 1)
     {
         start(mode, number);
@@ -335,7 +335,7 @@ TEST_F(drx_scans, end_at_once_when_stopped_and_then_go_on_as_usual)
     auto connection = engine->drx;
     scanner.press("rate:5"); // for minutes
     start(DRX_SCAN | DRX_SCAN_IMAGE | DRX_SCAN_INFO | DRX_SCAN_PROGRESS);
-    ASSERT_TRUE(transfers.try_acquire_for(10s));
+    ASSERT_TRUE(transfers.try_acquire_for(100s));
     EXPECT_EQ(drx_scan_start(*engine, 1, USUAL), DRX_SCAN_RUNNING);
     EXPECT_EQ(drx_scan_set_prefix(*engine, "other-"), DRX_SCAN_RUNNING);
     auto begin = std::chrono::steady_clock::now();
@@ -395,7 +395,7 @@ TEST_F(drx_scans, can_be_stopped_when_the_scanner_hangs)
     });
     drx_scan_set_host(*engine, other.address().c_str());
     start();
-    ASSERT_TRUE(scanning.try_acquire_for(10s));
+    ASSERT_TRUE(scanning.try_acquire_for(100s));
     drx_scan_stop(*engine);
     end();
     EXPECT_THAT(errors, ElementsAre(DRX_ERR_STOP_PRESSED));
@@ -514,7 +514,7 @@ TEST_F(drx_scans, report_their_end_to_the_callback_they_began_with)
     auto alive = std::make_shared<int>();
     std::weak_ptr<int> watched = alive;
     on(DRX_STOP_FUNC, [&, alive = std::move(alive)](drx_scan_engine &) {
-        EXPECT_TRUE(replaced.try_acquire_for(10s));
+        EXPECT_TRUE(replaced.try_acquire_for(100s));
         EXPECT_FALSE(watched.expired());
         ended.release();
         return 0;

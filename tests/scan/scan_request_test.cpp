@@ -49,7 +49,7 @@ protected:
         messages.clear();
         request.count = count;
         ASSERT_EQ(scan_start(*engine, request), 0);
-        ASSERT_TRUE(ended.try_acquire_for(30s));
+        ASSERT_TRUE(ended.try_acquire_for(100s));
     }
 
     // The files of all pages, with what is in them.

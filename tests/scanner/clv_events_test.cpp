@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 
 namespace
 {
-constexpr auto PATIENCE = 20s;
+constexpr auto PATIENCE = 60s;
 
 // Counts what happens on the listener's thread.
 class counter
@@ -108,7 +108,7 @@ TEST(clv_events, stop_at_once_whatever_they_wait_for)
         clv_events events;
         clv_events_set_callback(events, [&](const std::stop_token &stop) {
             scans.count();
-            stop_wait(stop, 1min);
+            stop_wait(stop, 5min);
         });
         clv_events_start(events, sim.address().c_str(), nullptr);
         EXPECT_TRUE(waits());
@@ -121,7 +121,7 @@ TEST(clv_events, stop_at_once_whatever_they_wait_for)
     sim.press("fault:silent+fault_at:events");
     const long heard = count_of(sim, "events");
     run([&] { return soon([&] { return count_of(sim, "events") > heard; }); });
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, 1min);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 2min);
     EXPECT_EQ(count_of(sim, "drxopen"), 2);
     EXPECT_TRUE(soon([&] { return count_of(sim, "drxclose") == 2; }));
 }

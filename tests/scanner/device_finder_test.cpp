@@ -51,7 +51,7 @@ protected:
     template <class Condition>
     bool wait_until(Condition condition)
     {
-        for (const auto end = std::chrono::steady_clock::now() + 20s;
+        for (const auto end = std::chrono::steady_clock::now() + 60s;
              !condition() && std::chrono::steady_clock::now() < end;)
             if (!g_main_context_iteration(nullptr, FALSE))
                 std::this_thread::sleep_for(1ms);

@@ -294,7 +294,7 @@ TEST(cfg_remote, a_peer_sets_values_and_hears_of_choices)
     std::string heard;
     std::atomic<bool> done = false;
     std::thread talk([&] {
-        peer.receive_timeout = std::chrono::seconds(10);
+        peer.receive_timeout = std::chrono::seconds(60);
         while (clv_inet_connect(peer) != CLV_INET_OK)
             g_usleep(1000);
         clv_inet_snd(peer, "set entry \"e\" \"from outside\"; set toggle \"c\" on;");

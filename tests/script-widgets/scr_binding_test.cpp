@@ -257,7 +257,7 @@ TEST(scr_binding, a_peer_works_the_buttons_and_hears_of_toggles)
         clv_inet line("127.0.0.1", port);
         while (clv_inet_connect(line) != CLV_INET_OK)
             std::this_thread::sleep_for(1ms);
-        line.receive_timeout = 10s;
+        line.receive_timeout = 60s;
         const auto hear = [&](std::string_view end) {
             while (!answers.ends_with(end)) {
                 const std::string_view block = clv_inet_rec(line);

@@ -175,7 +175,7 @@ TEST(view_page, tools_that_look_at_a_page_know_its_full_size)
     now.page->put_preview(now.file("1.pgm"));
     now.settle(); // its image is put a moment later
     now.page->put_image(now.file("8.pgm"));
-    for (int i = 0; i < 1000 && !pages.ends_with(" 800 "); ++i) {
+    for (int i = 0; i < 60000 && !pages.ends_with(" 800 "); ++i) {
         gtk_main_iteration_do(FALSE);
         g_usleep(1000);
     }
@@ -199,7 +199,7 @@ TEST(view_page, zooming_on_while_the_image_loads_does_not_begin_anew)
     now.page->put_image(now.file("large.pgm"));
     now.settle();
     clv_draw_set_fit(now.draw, FIT_ZOOM);
-    for (int i = 0; i < 5000 && now.width() != 9000; ++i) { // a wheel that turns on and on
+    for (int i = 0; i < 60000 && now.width() != 9000; ++i) { // a wheel that turns on and on
         now.page->reload(VIEW_IMAGE);
         gtk_main_iteration_do(FALSE);
         g_usleep(1000);

@@ -1,5 +1,6 @@
-#include "finalize/finalize_exec_run.h"
+#include "finalize/finalize_page_work.h"
 
+#include "finalize/finalize_err.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
@@ -8,18 +9,6 @@
 #include <algorithm>
 #include <fstream>
 #include <utility>
-
-// Several pages at once.
-//
-// What programs do for a page, such as reading its text, takes seconds of one processor. So each page whose
-// programs touch nothing but its own files gets a thread, which performs its commands one by one, and as many
-// pages are worked at as there are processors and memory. Only the thread that holds the run's mutex goes
-// through the run; it hands it on while it waits for a program.
-//
-// Such a page counts when all of it is done, and those before it are. A run that goes on after a crash makes
-// the others anew: what a page changes or removes is therefore made by itself.
-
-using run = finalize_exec_run;
 
 namespace
 {
@@ -62,56 +51,72 @@ bool meet(const std::set<std::string> &files, const std::set<std::string> &other
 
 } // namespace
 
-run::others_turn::others_turn(run &all) : all_(all), page_(std::exchange(all.page_, {}))
+finalize_page_work::finalize_page_work(finalize_page &now, std::string capture_path,
+                                       finalize_journal &journal, clv_log &log, commands its)
+    : now_(now),
+      capture_path_(std::move(capture_path)),
+      journal_(journal),
+      log_(log),
+      commands_(std::move(its))
+{
+}
+
+int finalize_page_work::position() const
+{
+    const auto first = std::ranges::find(pages_, false, &work::has_ended);
+    return first == pages_.end() ? now_.position : first->page.position;
+}
+
+finalize_page_work::others_turn::others_turn(finalize_page_work &all)
+    : all_(all), page_(std::exchange(all.now_, {}))
 {
     all_.mutex_.unlock();
 }
 
-run::others_turn::~others_turn()
+finalize_page_work::others_turn::~others_turn()
 {
     all_.mutex_.lock();
     all_.go_on_with(std::move(page_));
 }
 
 // The log has the lines of each page together, as if it had been alone.
-void run::go_on_with(current_page page)
+void finalize_page_work::go_on_with(finalize_page page)
 {
-    page_ = std::move(page);
-    clv_log_collect(log_, page_.at_work ? &page_.log : nullptr);
+    now_ = std::move(page);
+    clv_log_collect(log_, now_.number ? &now_.log : nullptr);
 }
 
-void run::wait_until(const std::function<bool()> &holds)
+void finalize_page_work::wait_until(const std::function<bool()> &holds)
 {
-    current_page mine = std::exchange(page_, {});
+    finalize_page mine = std::exchange(now_, {});
     changed_.wait(mutex_, holds);
     go_on_with(std::move(mine));
 }
 
-int run::perform_page(std::vector<step> steps)
+int finalize_page_work::perform(std::vector<finalize_command> page_commands)
 {
-    page_at_work next;
-    next.steps = std::move(steps);
-    if (!may_work_beside(next)) {
-        if (int error = finish_pages())
+    work next;
+    next.steps = std::move(page_commands);
+    if (!may_go_beside(next)) {
+        if (int error = finish())
             return error;
-        for (step &each : next.steps)
-            if (int error = perform_next(each))
+        for (finalize_command &each : next.steps)
+            if (int error = commands_.perform(each))
                 return error;
         return 0;
     }
-    const bool meets_another = std::ranges::any_of(pages_, [&next](const page_at_work &page) {
+    const bool meets_another = std::ranges::any_of(pages_, [&next](const work &page) {
         return meet(next.makes, page.touches) || meet(page.makes, next.touches);
     });
-    if (int error = meets_another ? finish_pages() : 0)
+    if (int error = meets_another ? finish() : 0)
         return error;
-    next.number = ++begun_;
+    next.number = next.page.number = ++begun_;
     wait_until([&] { return has_failed_before(next) || has_room_for(next); });
     if (has_failed_before(next))
-        return finish_pages();
-    take_ended_pages();
-    page_at_work &page = pages_.emplace_back(std::move(next));
-    page.page.at_work = &page;
-    journal_.hold(pages_.front().steps.front().command.at);
+        return finish();
+    take_ended();
+    work &page = pages_.emplace_back(std::move(next));
+    journal_.hold(pages_.front().steps.front().at);
     try {
         page.thread = std::jthread([this, &page] { work_at(page); });
     } catch (const std::system_error &) { // too many threads
@@ -121,16 +126,16 @@ int run::perform_page(std::vector<step> steps)
     return 0;
 }
 
-bool run::may_work_beside(page_at_work &page) const
+bool finalize_page_work::may_go_beside(work &page) const
 {
     bool has_program = false;
     std::vector<std::string> removes;
     for (size_t i = 0; i < page.steps.size(); ++i) {
-        const auto &[row, command] = page.steps[i];
+        const finalize_command &command = page.steps[i];
         const finalize_call &call = command.call;
         if (command.at <= journal_.recorded())
             return false;
-        if (row->pages == IN_TURN || (command.word == CMD_POSITION && has_page_commands_))
+        if (commands_.use_script(command))
             page.script_until = i + 1;
         if (command.word == CMD_POSITION)
             page.page.position = command.numbers[0];
@@ -163,18 +168,18 @@ bool run::may_work_beside(page_at_work &page) const
     };
     if (!has_program || std::ranges::any_of(page.makes, is_needed) || std::ranges::any_of(removes, is_others))
         return false;
-    page.memory = memory_for(gen_path({job_.capture_path, "images", page.steps.front().command.texts[0]}));
+    page.memory = memory_for(gen_path({capture_path_, "images", page.steps.front().texts[0]}));
     return true;
 }
 
-bool run::has_room_for(const page_at_work &page) const
+bool finalize_page_work::has_room_for(const work &page) const
 {
-    const auto first = std::ranges::find(pages_, false, &page_at_work::has_ended);
+    const auto first = std::ranges::find(pages_, false, &work::has_ended);
     if (first == pages_.end())
         return true;
     size_t working = 0;
     int64_t memory = page.memory;
-    for (const page_at_work &each : pages_)
+    for (const work &each : pages_)
         if (!each.has_ended) {
             ++working;
             memory += each.memory;
@@ -184,67 +189,67 @@ bool run::has_room_for(const page_at_work &page) const
     return working < processors() && begun < MOST_BEGUN * processors() && memory <= free_memory();
 }
 
-void run::work_at(page_at_work &page)
+void finalize_page_work::work_at(work &page)
 {
     const std::lock_guard turn(mutex_);
     go_on_with(page.page);
     try {
         for (; page.done < page.steps.size() && !page.error; ++page.done) {
-            page_.is_asked = page.done < page.script_until;
-            if (page_.is_asked) // each after the other: a script may count
+            now_.is_asked = page.done < page.script_until;
+            if (now_.is_asked) // each after the other: a script may count
                 wait_until([&] {
-                    return std::ranges::all_of(pages_, [&page](const page_at_work &each) {
+                    return std::ranges::all_of(pages_, [&page](const work &each) {
                         return each.number >= page.number || each.has_ended || each.done >= each.script_until;
                     });
                 });
             if (has_failed_before(page))
                 break;
-            page.error = perform_next(page.steps[page.done]);
+            page.error = commands_.perform(page.steps[page.done]);
             changed_.notify_all();
         }
     } catch (const std::exception &error) {
         clv_log_print(log_, "ERROR(%d): %s\n", FINALIZE_ERR_MEMORY, error.what());
         page.error = FINALIZE_ERR_MEMORY;
     }
-    page.page = std::exchange(page_, {});
+    page.page = std::exchange(now_, {});
     page.has_ended = true;
     changed_.notify_all();
 }
 
-bool run::has_failed_before(const page_at_work &page) const
+bool finalize_page_work::has_failed_before(const work &page) const
 {
-    return std::ranges::any_of(
-        pages_, [&page](const page_at_work &each) { return each.error && each.number < page.number; });
+    return std::ranges::any_of(pages_,
+                               [&page](const work &each) { return each.error && each.number < page.number; });
 }
 
-void run::take_ended_pages()
+void finalize_page_work::take_ended()
 {
     while (!pages_.empty() && pages_.front().has_ended && !pages_.front().error)
-        take_first_page();
+        take_first();
 }
 
-void run::take_first_page()
+void finalize_page_work::take_first()
 {
-    page_ = std::move(pages_.front().page);
-    page_.at_work = nullptr;
-    clv_log_puts(log_, page_.log.c_str());
+    now_ = std::move(pages_.front().page);
+    now_.number = 0;
+    clv_log_puts(log_, now_.log.c_str());
     pages_.pop_front();
 }
 
-int run::finish_pages()
+int finalize_page_work::finish()
 {
     if (pages_.empty())
         return 0;
-    wait_until([this] { return std::ranges::all_of(pages_, &page_at_work::has_ended); });
-    take_ended_pages();
+    wait_until([this] { return std::ranges::all_of(pages_, &work::has_ended); });
+    take_ended();
     journal_.hold(0);
     if (pages_.empty())
         return 0;
     // Whoever looks for the error finds its page at the end of the log.
     const int error = pages_.front().error;
-    journal_.hold(pages_.front().steps.front().command.at);
+    journal_.hold(pages_.front().steps.front().at);
     std::ranges::rotate(pages_, std::next(pages_.begin()));
     while (!pages_.empty())
-        take_first_page();
+        take_first();
     return error;
 }
