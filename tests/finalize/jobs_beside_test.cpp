@@ -307,7 +307,8 @@ TEST_F(jobs_beside, take_only_what_is_their_own_whatever_is_answered_and_killed)
                 if (is_through) {
                     ended_well += well;
                     end(*together[at], well, had_ended);
-                } else if (!had_ended && below(4) == 0) { // the user thinks better of it
+                } else if (!had_ended && !together[at]->is_deleted &&
+                           below(4) == 0) { // the user thinks better of it
                     finalize_give_up(together[at]->capture);
                     check_earlier(*together[at], true);
                     end(*together[at], false);
