@@ -1,6 +1,7 @@
 #include "foundation/checksum.h"
 #include "foundation/clv_lex.h"
 #include "foundation/min_lex.h"
+#include "foundation/name_table.h"
 #include "platform/process.h"
 #include "temp_folder.h"
 

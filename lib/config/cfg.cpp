@@ -1,6 +1,7 @@
 #include "config/cfg.h"
 
 #include "foundation/clv_file.h"
+#include "foundation/clv_lock.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "platform/regular_file.h"
@@ -36,7 +37,9 @@ bool cfg_create(const char *path)
     return made != nullptr;
 }
 
-cfg::cfg(const char *path, lock_mode lock) : path_(path), mode_(lock) {}
+cfg::cfg(const char *path, lock_mode lock) : path_(path), mode_(lock), lock_(std::make_unique<clv_lock>()) {}
+
+cfg::~cfg() = default;
 
 cfg_error cfg::open(const reader &read)
 {
@@ -49,7 +52,7 @@ cfg_error cfg::open(const reader &read)
     if (!clv_exists(path_.c_str()) && !cfg_create(path_.c_str()) && errno != EEXIST)
         return failed(CFG_NOT_CREATED, strerror(errno));
     if (mode_ != LOCK_MODE_NONE)
-        if (cfg_error error = from_lock(lock_.take(path_.c_str(), mode_)))
+        if (cfg_error error = from_lock(lock_->take(path_.c_str(), mode_)))
             return failed(error, "not locked");
     file_stream in(regular_file_open(path_.c_str()), fclose);
     if (!in)

@@ -1,11 +1,13 @@
 #pragma once
 
-#include "foundation/clv_lock.h"
+#include "foundation/lock_mode.h"
 
 #include <cstdio>
 #include <functional>
 #include <memory>
 #include <string>
+
+class clv_lock;
 
 // Results of the file under a settings file. Callers and logs show the numbers.
 enum cfg_error : int {
@@ -39,6 +41,7 @@ public:
     using writer = std::function<int(std::string &)>; // 0: the whole new text is in the string
 
     cfg(const char *path, lock_mode lock);
+    ~cfg();
 
     // Takes the lock and reads the file, or creates it empty when there is none.
     cfg_error open(const reader &read);
@@ -51,7 +54,7 @@ public:
 private:
     std::string path_;
     lock_mode mode_;
-    clv_lock lock_;
+    const std::unique_ptr<clv_lock> lock_;
     cfg_error error_ = CFG_OK;
     bool open_ = false;
 };

@@ -1,5 +1,6 @@
 #include "config/job_counter.h"
 
+#include "config/cfg.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "foundation/log.h"

@@ -1,5 +1,6 @@
 #include "config/kvn_cfg.h"
 
+#include "config/cfg.h"
 #include "config/kvn_cfg_text.h"
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
@@ -143,6 +144,9 @@ T id_get(kvn_cfg_item &group, std::string_view id, KVN_CFG_TYP type, const value
 value_type text(const char *given) { return given ? value_type(std::string(given)) : value_type(); }
 
 } // namespace
+
+kvn_cfg::kvn_cfg() = default;
+kvn_cfg::~kvn_cfg() = default;
 
 std::shared_ptr<kvn_cfg> kvn_cfg_new(const char *path, lock_mode lock)
 {

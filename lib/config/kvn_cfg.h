@@ -1,6 +1,6 @@
 #pragma once
 
-#include "config/cfg.h"
+#include "foundation/lock_mode.h"
 
 #include <cstdint>
 #include <functional>
@@ -10,6 +10,8 @@
 #include <string_view>
 #include <variant>
 #include <vector>
+
+class cfg;
 
 // A settings file in memory: typed items under named groups, addressed by dotted ids such as
 // "Finalize.MaxThreads". Reading a missing item creates it with the caller's default, so that the file
@@ -101,6 +103,9 @@ private:
 class kvn_cfg
 {
 public:
+    kvn_cfg();
+    ~kvn_cfg();
+
     int version = 0;         // of the format, as read
     int content_version = 0; // of the content, as read; 0: none
     int read_error = 0;      // what went wrong when opening, a cfg_error; cleared by a write

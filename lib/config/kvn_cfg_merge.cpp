@@ -1,5 +1,6 @@
 #include "config/kvn_cfg_merge.h"
 
+#include "config/cfg.h"
 #include "foundation/log.h"
 
 #include <sys/stat.h>

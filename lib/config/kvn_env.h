@@ -1,7 +1,6 @@
 #pragma once
 
-#include "foundation/clv_lock.h"
-#include "foundation/clv_sym_file.h"
+#include "foundation/lock_mode.h"
 
 #include <cstdint>
 #include <memory>
@@ -9,6 +8,7 @@
 
 class kvn_cfg;
 struct kvn_sym;
+enum clv_sym_type : int;
 
 // The environment of a program: where everything lies, which outside tools there are, and how the windows
 // look. One for each process, and always there: programs that have a home build it at their start, in others

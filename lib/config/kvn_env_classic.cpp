@@ -2,6 +2,7 @@
 #include "config/kvn_home.h"
 #include "config/kvn_sym.h"
 #include "config/moved_folder.h"
+#include "foundation/clv_sym_file.h"
 
 #include <cstdlib>
 

@@ -3,6 +3,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
+#include "foundation/clv_sym_file.h"
 #include "foundation/log.h"
 
 #include <cerrno>

@@ -8,7 +8,9 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/clv_sym_file.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "platform/data_path.h"
 
 #include <cstdlib>

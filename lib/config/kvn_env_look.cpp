@@ -1,3 +1,4 @@
+#include "config/cfg.h"
 #include "config/global_prop.h"
 #include "config/global_symbols.h"
 #include "config/kvn_cfg_text.h"
@@ -5,6 +6,7 @@
 #include "config/user_talk.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_sym_file.h"
 #include "foundation/tool_path.h"
 #include "platform/process.h"
 #include "platform/replace_file.h"

@@ -2,6 +2,7 @@
 
 #include "config/cfg.h"
 #include "foundation/clv_file.h"
+#include "foundation/clv_sym_file.h"
 #include "foundation/log.h"
 
 std::shared_ptr<kvn_sym> kvn_sym_open(const char *file, lock_mode mode)

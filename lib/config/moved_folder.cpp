@@ -4,6 +4,7 @@
 #include "config/kvn_env.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_sym_file.h"
 
 #include <optional>
 #include <sys/stat.h>

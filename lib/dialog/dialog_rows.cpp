@@ -1,6 +1,7 @@
 #include "dialog/dialog_rows.h"
 
 #include "config/global_prop.h"
+#include "dialog/file_sel.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 

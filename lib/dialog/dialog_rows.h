@@ -1,11 +1,12 @@
 #pragma once
 
 #include "dialog/clv_dialog.h"
-#include "dialog/file_sel.h"
 
 #include <memory>
 #include <string>
 #include <vector>
+
+struct file_filter;
 
 // Rows of dialogs: a caption and, beside it, an entry, combo, spin button or check button, all of common
 // widths. `box` may be null: the dialog's user area, for buttons its first button row. What the user changes

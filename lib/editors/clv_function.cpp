@@ -5,6 +5,7 @@
 #include "dialog/clv_ask.h"
 #include "dialog/clv_dialog.h"
 #include "dialog/dialog_rows.h"
+#include "dialog/file_sel.h"
 #include "dialog/icon.h"
 #include "dialog/record_table.h"
 #include "dialog/table_menu.h"

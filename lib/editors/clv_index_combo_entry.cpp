@@ -1,6 +1,7 @@
 #include "editors/clv_index_combo_entry.h"
 
 #include "dialog/dialog_rows.h"
+#include "dialog/file_sel.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "naming/clv_index_list.h"

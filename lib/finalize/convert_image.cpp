@@ -6,6 +6,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "image/magick.h"
 #include "job/page_picture.h"
 #include "platform/replace_file.h"

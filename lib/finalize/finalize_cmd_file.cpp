@@ -3,6 +3,7 @@
 #include "finalize/finalize_err.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_lex.h"
+#include "foundation/name_table.h"
 #include "platform/descriptor.h"
 #include "platform/sync_files.h"
 

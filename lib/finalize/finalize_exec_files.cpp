@@ -9,6 +9,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/joinfiles.h"
+#include "foundation/name_table.h"
 #include "imgmng/img_page.h"
 #include "platform/replace_file.h"
 #include "platform/stop.h"

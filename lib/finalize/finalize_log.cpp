@@ -2,6 +2,7 @@
 
 #include "finalize/finalize_err.h"
 #include "foundation/clv_lex.h"
+#include "foundation/name_table.h"
 
 namespace
 {

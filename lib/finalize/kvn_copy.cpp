@@ -5,6 +5,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/meta.h"
+#include "foundation/name_table.h"
 #include "image/img_type.h"
 #include "platform/replace_file.h"
 

@@ -2,6 +2,7 @@
 
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
+#include "foundation/name_table.h"
 
 #include <cctype>
 #include <cerrno>

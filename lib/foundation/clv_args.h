@@ -1,11 +1,12 @@
 #pragma once
 
-#include "foundation/name_table.h"
-
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
+
+struct name_id;
 
 // Arguments on their way through a program's option table. A reader takes an argument that it can use
 // and leaves any other, so that the caller can name it or try something else.

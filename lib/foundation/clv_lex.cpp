@@ -4,6 +4,7 @@
 #include "foundation/lang.h"
 #include "foundation/lex_buf.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,16 +1,17 @@
 #pragma once
 
-#include "foundation/name_table.h"
-
 #include <array>
 #include <cstdint>
 #include <cstdio>
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
+
+struct name_id;
 
 // The one tokenizer behind every text format of the suite: settings, symbol and language files, naming
 // and layout scripts, scanner parameters and replies. A parser makes a lexer with its keyword table and

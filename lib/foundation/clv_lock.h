@@ -1,13 +1,9 @@
 #pragma once
 
+#include "foundation/lock_mode.h"
 #include "platform/file_lock.h"
 
 #include <string>
-
-enum lock_mode : unsigned {
-    LOCK_MODE_NONE = 0, // takes the lock only where somebody has left one
-    LOCK_MODE_WRITE = 255,
-};
 
 enum clv_lock_error {
     LOCK_ERR_NONE = 0,

@@ -6,6 +6,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lex_name.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>

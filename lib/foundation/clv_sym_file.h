@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-enum clv_sym_type { SYM_VOID, SYM_PATH, SYM_IP, SYM_STRING, SYM_BOOL, SYM_INT };
+enum clv_sym_type : int { SYM_VOID, SYM_PATH, SYM_IP, SYM_STRING, SYM_BOOL, SYM_INT };
 
 struct clv_sym {
     clv_sym_type type;

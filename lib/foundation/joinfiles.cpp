@@ -1,6 +1,7 @@
 #include "foundation/joinfiles.h"
 
 #include "foundation/clv_file.h"
+#include "foundation/name_table.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>

@@ -4,6 +4,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_lex.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 
 #include <algorithm>
 #include <glib.h>

@@ -1,6 +1,7 @@
 #include "foundation/min_lex.h"
 
 #include "foundation/clv_str.h"
+#include "foundation/name_table.h"
 
 #include <algorithm>
 #include <cctype>

@@ -1,13 +1,14 @@
 #pragma once
 
-#include "foundation/name_table.h"
-
 #include <cstdio>
 #include <initializer_list>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
+
+struct name_id;
 
 // Key=value messages, the suite's small records in text form: "file=a.tif&format=2". Signals and
 // commands use '&' and '=', scanner parameters '+' and ':'. Keys are compared without regard to case

@@ -2,6 +2,7 @@
 
 #include "foundation/clv_lex.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "platform/replace_file.h"
 
 #include <cstdlib>

@@ -4,6 +4,7 @@
 #include "config/kvn_env.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
+#include "dialog/file_sel.h"
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
 #include "hotkeys/clv_hotkey_edit.h"

@@ -2,6 +2,7 @@
 
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "hotkeys/hotkey_keys.h"
 #include "platform/replace_file.h"
 #include "script/signal_properties.h"

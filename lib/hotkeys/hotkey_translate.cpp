@@ -2,6 +2,7 @@
 
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "hotkeys/signal_hotkey.h"
 
 #include <algorithm>

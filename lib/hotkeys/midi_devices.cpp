@@ -1,5 +1,6 @@
 #include "hotkeys/midi_devices.h"
 
+#include "config/cfg.h"
 #include "config/kvn_cfg.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"

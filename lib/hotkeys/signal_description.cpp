@@ -1,5 +1,6 @@
 #include "hotkeys/signal_description.h"
 
+#include "config/cfg.h"
 #include "config/kvn_cfg.h"
 #include "foundation/lang.h"
 

@@ -1,6 +1,7 @@
 #include "hotkeys/signal_hotkey.h"
 
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/clv_lex.h"
+#include "foundation/name_table.h"
 #include "script/hotkey_cmd_list.h"
 
 #include <memory>

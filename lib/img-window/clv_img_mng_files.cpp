@@ -8,6 +8,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/clv_sym_file.h"
 #include "foundation/log.h"
 #include "img-window/print_page.h"
 #include "imgmng/img_package.h"

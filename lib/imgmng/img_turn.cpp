@@ -1,6 +1,12 @@
 #include "imgmng/img_turn.h"
 
+#include "foundation/clv_lock.h"
 #include "platform/stop.h"
+
+img_turn::img_turn(const img_store &store, std::unique_ptr<clv_lock> lock)
+    : store_(store), lock_(std::move(lock))
+{
+}
 
 std::unique_ptr<img_turn> img_turn::take(const img_store &store, const std::optional<std::stop_token> &wait)
 {

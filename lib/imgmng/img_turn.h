@@ -1,11 +1,12 @@
 #pragma once
 
-#include "foundation/clv_lock.h"
 #include "imgmng/img_store.h"
 
 #include <memory>
 #include <optional>
 #include <stop_token>
+
+class clv_lock;
 
 // Who has it is the only one who changes the job, of all threads and programs that have it open. It ends with
 // this object.
@@ -26,9 +27,7 @@ public:
     bool is_wanted() const { return store_.wanted_by_ > 0; }
 
 private:
-    img_turn(const img_store &store, std::unique_ptr<clv_lock> lock) : store_(store), lock_(std::move(lock))
-    {
-    }
+    img_turn(const img_store &store, std::unique_ptr<clv_lock> lock);
     static std::unique_ptr<img_turn> take(const img_store &store, img_store::turn_holder as,
                                           const std::optional<std::stop_token> &wait);
 

@@ -11,6 +11,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_sym_file.h"
 #include "foundation/name_table.h"
 #include "job/job_files.h"
 #include "naming/clv_index_list.h"

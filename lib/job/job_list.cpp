@@ -8,6 +8,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_sym_file.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "platform/at_once.h"

@@ -11,6 +11,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_sym_file.h"
 #include "platform/share_with_group.h"
 #include "scan/file_list.h"
 

@@ -6,6 +6,7 @@
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
+#include "dialog/file_sel.h"
 #include "dialog/icon.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"

@@ -5,6 +5,7 @@
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
+#include "dialog/file_sel.h"
 #include "editors/clv_index_test.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"

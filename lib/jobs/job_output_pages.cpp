@@ -2,6 +2,7 @@
 
 #include "config/kvn_env.h"
 #include "dialog/dialog_rows.h"
+#include "dialog/file_sel.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "job/job_text.h"

@@ -2,6 +2,7 @@
 
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "naming/name_code.h"
 #include "naming/name_parse.h"
 

@@ -1,5 +1,6 @@
 #include "naming/name_sym_cfg.h"
 
+#include "config/cfg.h"
 #include "config/global_symbols.h"
 #include "config/kvn_cfg_whole.h"
 #include "foundation/clv_file.h"

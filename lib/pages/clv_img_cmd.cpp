@@ -2,6 +2,7 @@
 
 #include "config/kvn_cfg.h"
 #include "foundation/clv_file.h"
+#include "foundation/lang.h"
 #include "foundation/log.h"
 #include "imgmng/img_page.h"
 
@@ -67,6 +68,9 @@ bool clv_img_cmd_set_script(GtkWidget *form, const char *path, const char *group
     clv_img_cmd_write(form);
     self.changed = false;
     const bool loaded = self.form.set_script(path, look);
+    gtk_widget_set_tooltip_text(
+        form,
+        look.init ? lang_get_string("img_cmd", "What each new page of this job has here at first") : nullptr);
     self.form.send("set-group0", group);
     return loaded;
 }

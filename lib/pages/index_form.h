@@ -27,7 +27,7 @@ inline constexpr index_form_kind PAGE_INDEX_FORM = {"img_event_vbox", "kvn-cfg-i
 struct index_form_look {
     bool vertical = true;           // labels above the entries
     int label_x = -1, entry_x = -1; // widths in pixels; -1: natural
-    bool init = false;              // counters also store their own value
+    bool init = false;              // what new pages begin with: counters also store their own value
     GtkWidget *parent = nullptr;    // of the script's dialogs
 };
 

@@ -3,6 +3,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "parameters/drx_par_check_prog.h"
 #include "parameters/drx_par_undo.h"
 #include "scanner/drx_req.h"

@@ -1,5 +1,6 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "parameters/drx_par_check_prog.h"
 #include "parameters/drx_par_entry.h"
 

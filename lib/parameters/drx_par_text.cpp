@@ -1,6 +1,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lex_buf.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "parameters/drx_par_entry.h"
 
 #include <algorithm>

@@ -1,6 +1,7 @@
 #include "parameters/drx_scan_par.h"
 
 #include "foundation/min_lex.h"
+#include "foundation/name_table.h"
 
 #include <cstring>
 

@@ -1,6 +1,7 @@
 #include "parameters/drx_script_cmd.h"
 
 #include "foundation/clv_lex.h"
+#include "foundation/name_table.h"
 
 #include <algorithm>
 #include <cctype>

@@ -4,6 +4,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "net/clv_inet.h"
 #include "platform/gui_call.h"
 #include "platform/stop.h"

@@ -2,6 +2,7 @@
 
 #include "foundation/clv_dir.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "platform/gui_call.h"
 #include "scan/drx_scan_run.h"
 #include "scanner/drx_command.h"

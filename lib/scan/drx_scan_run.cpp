@@ -1,6 +1,7 @@
 #include "scan/drx_scan_run.h"
 
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "platform/stop.h"
 #include "scanner/drx_command.h"
 #include "scanner/drx_info.h"

@@ -1,5 +1,6 @@
 #include "scan/usr_msg.h"
 
+#include "config/cfg.h"
 #include "config/kvn_cfg.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"

@@ -1,5 +1,7 @@
 #include "scanner/bmp_turner.h"
 
+#include "net/clv_http.h"
+
 #include <algorithm>
 #include <utility>
 

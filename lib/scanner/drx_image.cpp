@@ -3,6 +3,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "image/clv_img_check.h"
+#include "net/clv_http.h"
 #include "scanner/bmp_turner.h"
 #include "scanner/drx_receive.h"
 #include "scanner/drx_status.h"

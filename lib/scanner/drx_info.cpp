@@ -1,6 +1,7 @@
 #include "scanner/drx_info.h"
 
 #include "foundation/clv_str.h"
+#include "net/clv_http.h"
 #include "scanner/drx_req.h"
 
 #include <algorithm>

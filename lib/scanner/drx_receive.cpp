@@ -2,6 +2,7 @@
 
 #include "foundation/clv_time.h"
 #include "foundation/log.h"
+#include "net/clv_http.h"
 #include "scanner/drx_status.h"
 
 #include <cerrno>

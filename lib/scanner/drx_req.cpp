@@ -2,6 +2,7 @@
 
 #include "foundation/clv_lex.h"
 #include "foundation/log.h"
+#include "net/clv_http.h"
 #include "platform/stop.h"
 #include "scanner/drx_status.h"
 

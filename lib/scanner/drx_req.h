@@ -1,6 +1,5 @@
 #pragma once
 
-#include "net/clv_http.h"
 #include "scanner/drx_err.h"
 #include "scanner/drx_info.h"
 
@@ -14,6 +13,9 @@
 #include <optional>
 #include <stop_token>
 #include <string>
+
+struct clv_http_req;
+struct clv_http_response;
 
 // A connection to one scanner: its address, the session it gave us, and what it said last. Threads may share
 // one: requests take turns under the request lock, and a stop ends the running one and those that wait.

@@ -1,3 +1,4 @@
+#include "net/clv_http.h"
 #include "platform/stop.h"
 #include "scanner/drx_req.h"
 #include "scanner/drx_turn.h"

@@ -3,6 +3,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/meta_data.h"
 #include "foundation/name_table.h"
+#include "net/clv_http.h"
 
 #include <algorithm>
 #include <climits>

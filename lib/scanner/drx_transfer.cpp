@@ -2,6 +2,7 @@
 
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "net/clv_http.h"
 #include "platform/replace_file.h"
 #include "scanner/drx_receive.h"
 #include "scanner/drx_status.h"

@@ -4,6 +4,7 @@
 #include "config/kvn_env.h"
 #include "foundation/clv_lex.h"
 #include "foundation/clv_str.h"
+#include "foundation/clv_sym_file.h"
 #include "foundation/lang.h"
 #include "remote/kvn_remote_ctrl.h"
 #include "script-widgets/scr_cfg_box.h"

@@ -1,5 +1,6 @@
 #include "script-widgets/scr_cfg_box.h"
 
+#include "config/cfg.h"
 #include "config/kvn_env.h"
 #include "config/user_talk.h"
 #include "foundation/clv_str.h"

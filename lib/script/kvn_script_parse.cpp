@@ -2,6 +2,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "script/kvn_script.h"
 
 #include <algorithm>

@@ -7,6 +7,7 @@
 #include "dialog/clv_show_file.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"
+#include "dialog/file_sel.h"
 #include "dialog/icon.h"
 #include "dialog/record_table.h"
 #include "dialog/table_menu.h"

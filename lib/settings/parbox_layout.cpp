@@ -1,6 +1,7 @@
 #include "settings/parbox_layout.h"
 
 #include "foundation/clv_lex.h"
+#include "foundation/name_table.h"
 
 #include <algorithm>
 #include <cstdio>

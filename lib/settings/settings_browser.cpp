@@ -3,6 +3,7 @@
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_select_name.h"
+#include "dialog/file_sel.h"
 #include "dialog/icon.h"
 #include "foundation/lang.h"
 #include "settings/saved_settings.h"

@@ -3,6 +3,7 @@
 #include "foundation/clv_lex.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "settings/settings_labels.h"
 
 #include <algorithm>

@@ -56,9 +56,10 @@ std::vector<std::string> known_hosts(const char *own_scanner)
     return hosts;
 }
 
+void load_english() { lang_load_english(data_path("languages/english").c_str()); }
+
 void load_language()
 {
-    lang_load_english(data_path("languages/english").c_str());
     std::string path = KVN_ENV.language.active;
     if (!clv_is_dir(path.c_str()))
         path += ".lang";
@@ -197,6 +198,7 @@ bool kvn_read_env(const kvn_start_options &options)
         KVN_EVENTS = std::make_unique<clv_events>();
     kvn_env_cre_dirs(); // takes over what an older release left: before the setup makes folders of its own
     set_lasting_folder(KVN_ENV.home);
+    load_english(); // which the setup speaks
     if (first_start && options.setup)
         options.setup();
     load_language();
@@ -220,6 +222,7 @@ bool kvn_read_env(const kvn_start_options &options)
 void kvn_read_env_classic()
 {
     kvn_env_init_classic();
+    load_english();
     load_language();
 }
 

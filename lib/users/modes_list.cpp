@@ -1,5 +1,6 @@
 #include "users/modes_list.h"
 
+#include "config/cfg.h"
 #include "config/kvn_cfg_merge.h"
 #include "foundation/clv_file.h"
 #include "platform/replace_file.h"

@@ -1,5 +1,6 @@
 #include "users/user_list.h"
 
+#include "config/cfg.h"
 #include "config/global_prop.h"
 #include "config/kvn_cfg_merge.h"
 #include "foundation/clv_file.h"

@@ -1,5 +1,6 @@
 #include "windows/clv_global.h"
 
+#include "config/cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"

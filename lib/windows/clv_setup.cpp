@@ -11,6 +11,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/clv_sym_file.h"
 #include "foundation/lang.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/clv_script.h"

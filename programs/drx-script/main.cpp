@@ -2,6 +2,7 @@
 
 #include "foundation/app_signal.h"
 #include "foundation/clv_args.h"
+#include "foundation/name_table.h"
 #include "parameters/drx_script.h"
 
 #include <cstdio>

@@ -4,6 +4,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_sym_file.h"
 #include "foundation/log.h"
 
 void import_previous_templates(bool again)

@@ -7,6 +7,7 @@
 #include "foundation/clv_args.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "image/magick_limits.h"
 #include "script/script_signal.h"
 #include "script/signal_command.h"

@@ -1,6 +1,7 @@
 #include "config/app_running.h"
 #include "foundation/clv_args.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 
 #include <cstdio>
 #include <glib.h>

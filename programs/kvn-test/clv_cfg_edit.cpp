@@ -1,6 +1,7 @@
 #include "clv_cfg_edit.h"
 #include "clv_cfg_edit_entry.h"
 
+#include "config/cfg.h"
 #include "config/kvn_cfg_text.h"
 #include "dialog/clv_dialog.h"
 #include "dialog/table_menu.h"

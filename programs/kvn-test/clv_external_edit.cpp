@@ -1,6 +1,7 @@
 #include "clv_external_edit.h"
 
 #include "dialog/dialog_rows.h"
+#include "dialog/file_sel.h"
 #include "foundation/lang.h"
 
 GType clv_external_edit_get_type() { return widget_subclass("ClvExternalEdit", clv_dialog_get_type()); }

@@ -4,6 +4,7 @@
 #include "dialog/clv_status_line.h"
 #include "foundation/lang.h"
 #include "foundation/status_text.h"
+#include "net/clv_http.h"
 #include "parameters/drx_par_req.h"
 #include "platform/worker.h"
 #include "scanner/drx_command.h"

@@ -6,6 +6,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/min_lex.h"
+#include "foundation/name_table.h"
 #include "platform/replace_file.h"
 
 #include <algorithm>

@@ -2,6 +2,7 @@
 #include "main_kvn_cfg.h"
 #include "test_row.h"
 
+#include "config/cfg.h"
 #include "config/kvn_cfg_merge.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"

@@ -1,5 +1,6 @@
 #include "img_list_print.h"
 
+#include "foundation/name_table.h"
 #include "foundation/sprintf_date.h"
 
 #include <span>

@@ -1,5 +1,6 @@
 #include "kvn_cfg_cmd_file.h"
 
+#include "config/cfg.h"
 #include "config/kvn_cfg.h"
 
 namespace

@@ -1,11 +1,13 @@
 #include "main_kvn_cfg.h"
 #include "kvn_cfg_cmd_file.h"
 
+#include "config/cfg.h"
 #include "config/kvn_cfg_merge.h"
 #include "config/kvn_cfg_text.h"
 #include "foundation/clv_args.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
+#include "foundation/name_table.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -11,6 +11,7 @@
 #include "editors/clv_index_test.h"
 #include "foundation/clv_args.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "job/convert_job.h"
 #include "jobs/clv_index.h"
 #include "jobs/clv_job.h"

@@ -4,6 +4,7 @@
 #include "foundation/clv_lex.h"
 #include "foundation/clv_time.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "naming/name_builtin.h"
 #include "naming/name_compile.h"
 #include "naming/name_job.h"

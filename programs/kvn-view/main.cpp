@@ -8,6 +8,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "scanner/drx_req.h"
 #include "script/signal_properties.h"
 #include "start/kvn_start.h"

@@ -4,6 +4,7 @@
 #include "foundation/clv_lex.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "foundation/sprintf_date.h"
 #include "platform/name_beside.h"
 #include "platform/replace_file.h"

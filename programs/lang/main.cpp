@@ -10,6 +10,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 #include "foundation/sprintf_date.h"
 #include "platform/data_path.h"
 #include "platform/file_turn.h"

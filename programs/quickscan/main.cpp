@@ -6,6 +6,8 @@
 #include "dialog/app_running_widget.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/clv_args.h"
+#include "foundation/clv_sym_file.h"
+#include "foundation/name_table.h"
 #include "quickscan/clv_quick_scan.h"
 #include "scanner/drx_req.h"
 #include "script/script_module.h"

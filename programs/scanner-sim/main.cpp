@@ -3,6 +3,7 @@
 
 #include "foundation/clv_args.h"
 #include "foundation/log.h"
+#include "foundation/name_table.h"
 
 #include <cairo.h>
 #include <csignal>

@@ -1,5 +1,6 @@
 #include "config/kvn_version.h"
 #include "foundation/clv_file.h"
+#include "foundation/name_table.h"
 #include "platform/descriptor.h"
 #include "xmp_packet.h"
 

@@ -1,5 +1,6 @@
 #include "config/kvn_cfg.h"
 
+#include "config/cfg.h"
 #include "temp_folder.h"
 
 #include <csignal>

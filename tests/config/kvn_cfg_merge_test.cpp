@@ -1,5 +1,6 @@
 #include "config/kvn_cfg_merge.h"
 
+#include "config/cfg.h"
 #include "config/kvn_cfg_text.h"
 #include "temp_folder.h"
 

@@ -6,6 +6,7 @@
 #include "config/global_prop.h"
 #include "config/kvn_home.h"
 #include "foundation/clv_file.h"
+#include "foundation/clv_sym_file.h"
 
 #include <gmock/gmock.h>
 #include <sys/prctl.h>

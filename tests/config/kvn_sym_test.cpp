@@ -1,5 +1,6 @@
 #include "config/kvn_sym.h"
 
+#include "foundation/clv_sym_file.h"
 #include "temp_folder.h"
 
 #include <gtest/gtest.h>

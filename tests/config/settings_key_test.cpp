@@ -2,6 +2,7 @@
 
 #include "config/kvn_cfg.h"
 
+#include "config/cfg.h"
 #include "temp_folder.h"
 
 #include <gtest/gtest.h>

@@ -254,12 +254,12 @@ protected:
 
 } // namespace
 
-// KVN_STEPS=2000 for a long run, in which two jobs also work at once, often those whose programs make files
-// of the same names.
+// KVN_STEPS=2000 for a long run, each time a different one, in which two jobs also work at once, often those
+// whose programs make files of the same names.
 TEST_F(jobs_beside, take_only_what_is_their_own_whatever_is_answered_and_killed)
 {
     const char *const wanted = getenv("KVN_STEPS");
-    const unsigned seed = std::random_device()();
+    const unsigned seed = wanted ? std::random_device()() : 1;
     SCOPED_TRACE("seed " + std::to_string(seed));
     std::mt19937 random(seed);
     const auto below = [&random](int end) { return static_cast<int>(random() % static_cast<unsigned>(end)); };

@@ -1,5 +1,6 @@
 #include "foundation/clv_args.h"
 
+#include "foundation/name_table.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>

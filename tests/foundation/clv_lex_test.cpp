@@ -1,5 +1,6 @@
 #include "foundation/clv_lex.h"
 
+#include "foundation/name_table.h"
 #include "temp_folder.h"
 
 #include <gtest/gtest.h>

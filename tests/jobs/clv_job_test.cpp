@@ -5,6 +5,7 @@
 #include "config/kvn_cfg_job_dir.h"
 #include "config/user_talk.h"
 #include "dialog/user.h"
+#include "foundation/clv_sym_file.h"
 #include "job/job_template.h"
 #include "jobs/clv_index.h"
 #include "jobs/clv_job_name.h"

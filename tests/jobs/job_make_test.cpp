@@ -3,6 +3,7 @@
 #include "finalize/clv_finalize_job.h"
 #include "finalize/finalize_marker.h"
 #include "finalize/finalize_queue.h"
+#include "foundation/clv_sym_file.h"
 #include "foundation/sprintf_date.h"
 #include "image/img_files.h"
 #include "imgmng/img_names.h"

@@ -3,6 +3,7 @@
 #include "bin_path.h"
 #include "config/kvn_env.h"
 #include "config/kvn_home.h"
+#include "foundation/clv_sym_file.h"
 #include "job/job_list.h"
 #include "jobs/job_make.h"
 #include "naming/name_predefined.h"

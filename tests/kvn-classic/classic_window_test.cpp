@@ -4,6 +4,7 @@
 #include "dialog/kvn_gtk.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
+#include "foundation/clv_sym_file.h"
 #include "scanner_sim.h"
 
 #include <gmock/gmock.h>

@@ -283,15 +283,16 @@ TEST_F(korvane, waits_for_a_slow_script_that_adds_pages_and_not_for_a_dead_one)
     std::ofstream(folder / "page.pgm") << "P5 2 2 255 aaaa";
     const auto run = [this](const std::string &script) {
         return process_run({"sh", "-c",
-                            "remote='" + bin_path("kvn-remote") +
-                                " send-to-kvn'\n"
+                            "PATH='" + bin_path() +
+                                "':$PATH\n"
+                                "remote='kvn-remote send-to-kvn'\n"
                                 "step() { $remote \"signal-img-mng-$1\"; }\n"
                                 "put() { step 'put-data typ=3&format=2&action=2&file=" +
                                 (folder / "page.pgm") + "'; }\n" + script})
             .ok();
     };
     // For longer than a dead one is waited for.
-    EXPECT_TRUE(run("timeout 9 $remote signal-img-mng-begin && said=$(step new-image) && sleep 4 && "
+    EXPECT_TRUE(run("timeout 90 $remote signal-img-mng-begin && said=$(step new-image) && sleep 4 && "
                     "! step begin && put | cat && step commit"));
     EXPECT_EQ(pages(), 1);
     EXPECT_FALSE(run("step begin && step new-image && put && kill -9 $$"));

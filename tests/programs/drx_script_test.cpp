@@ -265,7 +265,8 @@ TEST_F(drx_script_program, the_shell_runs_all_lines_of_a_pipe_and_ends_with_it)
     scanner_sim sim;
     folder.file("lines", "open\nscan\nimage \"page\"\nnonsense\n");
     EXPECT_EQ(
-        process_run({"sh", "-c", bin_path("drx-script") + " -ip " + sim.address() + " -shell <lines"}).status,
+        process_run({"sh", "-c", "'" + bin_path("drx-script") + "' -ip " + sim.address() + " -shell <lines"})
+            .status,
         0);
     EXPECT_THAT(read_text("page"), StartsWith("\xff\xd8"));
 }

@@ -443,13 +443,13 @@ TEST_F(pdfassemble_program, without_pages_or_output_there_is_only_advice)
 TEST_F(pdfassemble_program, the_document_alone_goes_to_standard_output)
 {
     write_jpeg(folder / "a.jpg", PAGE);
-    const std::string command = bin_path("pdfassemble") + " -title T -outfile - a.jpg";
+    const std::string command = "'" + bin_path("pdfassemble") + "' -title T -outfile - a.jpg";
     ASSERT_EQ(run({"sh", "-c", command + " >o.pdf"}), 0);
     EXPECT_THAT(log, HasSubstr("title:           >T<\n"));
     EXPECT_EQ(run({"qpdf", "--check", output}), 0) << log;
     EXPECT_EQ(run({"sh", "-c", command + " >/dev/full"}), 1);
 
-    EXPECT_EQ(run({"sh", "-c", bin_path("pdfassemble") + " -outfile o.pdf a.jpg >&-"}), 0);
+    EXPECT_EQ(run({"sh", "-c", "'" + bin_path("pdfassemble") + "' -outfile o.pdf a.jpg >&-"}), 0);
     EXPECT_TRUE(read_text(output).starts_with("%PDF-")); // and not with what the log would tell
 }
 

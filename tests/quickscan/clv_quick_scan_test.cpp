@@ -264,6 +264,7 @@ TEST_F(quick_scan, the_end_of_the_session_saves_what_is_not_saved_yet)
 TEST_F(quick_scan, the_end_of_the_session_saves_no_page_twice)
 {
     constexpr size_t MANY = 30;
+    send("signal-script-settings-set", "dpi:75");
     send("signal-pad-batch-scan");
     EXPECT_TRUE(wait_until([this] { return pages() >= MANY; }));
     send("signal-stop");

@@ -2,6 +2,7 @@
 
 #include "../dialog/settings.h"
 #include "bin_path.h"
+#include "foundation/clv_sym_file.h"
 #include "quickscan/clv_quick_scan.h"
 #include "scanner_sim.h"
 

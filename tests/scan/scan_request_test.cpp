@@ -2,6 +2,7 @@
 #include "config/kvn_sym.h"
 #include "config/model_cfg.h"
 #include "foundation/clv_dir.h"
+#include "foundation/clv_sym_file.h"
 #include "image/clv_img_check.h"
 #include "net/reply_server.h"
 #include "scan/scan_message.h"

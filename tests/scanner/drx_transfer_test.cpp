@@ -1,6 +1,7 @@
 #include "image/img_bmp.h"
 #include "image/img_files.h"
 #include "image/img_type.h"
+#include "net/clv_http.h"
 #include "net/reply_server.h"
 #include "scanner/drx_image.h"
 #include "scanner/drx_receive.h"

@@ -2,6 +2,7 @@
 #include "config/job_counter.h"
 #include "config/kvn_sym.h"
 #include "config/user_talk.h"
+#include "foundation/clv_sym_file.h"
 #include "script/script_signal.h"
 
 namespace

@@ -4,6 +4,7 @@
 #include "dialog/clv_dialog.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
+#include "foundation/clv_sym_file.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "scanner_sim.h"
 #include "users/modes.h"
