@@ -29,6 +29,7 @@ std::string gen_check_cfg_file_name(const char *base, const char *area, const st
             if (version <= newest && clv_exists(file.c_str()))
                 return file;
         }
-    LogPrint(LOG_TIME, "gen_check_cfg_file_name: WARNING no >%s< file in >%s<\n", kind, directory.c_str());
+    LogPrint(LOG_TIME, "gen_check_cfg_file_name: the usual one applies, as there is no >%s< file in >%s<\n",
+             kind, directory.c_str());
     return {};
 }

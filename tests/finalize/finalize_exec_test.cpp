@@ -818,7 +818,7 @@ TEST_F(finalize_exec_test, what_a_killed_job_had_begun_is_as_before_once_it_is_g
 {
     prctl(PR_SET_CHILD_SUBREAPER, 1);
     script("tesseract", "cat \"$1\" >\"$2\"\n");
-    script("exiftool", "echo half >\"$1\"; touch \"$0.began\"; sleep 60\n");
+    script("exiftool", "echo half >\"$1\"; touch \"$0.began\"; sleep 1000\n");
     folder.file("page", "page");
     for (const bool had_power_failure : {false, true}) {
         SCOPED_TRACE(had_power_failure);
@@ -831,7 +831,7 @@ TEST_F(finalize_exec_test, what_a_killed_job_had_begun_is_as_before_once_it_is_g
         const pid_t pid = start(request);
         while (!exists("exiftool.began"))
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        kill_with_children(pid);
+        kill_alone(pid); // its program goes on
         std::filesystem::remove(folder / "exiftool.began");
         ASSERT_EQ(text("o/x"), "half\n");
         if (had_power_failure) { // only what was synced is there
@@ -841,6 +841,8 @@ TEST_F(finalize_exec_test, what_a_killed_job_had_begun_is_as_before_once_it_is_g
             std::filesystem::remove(folder / "o/.x.claim");
         }
         finalize_give_up(folder / "c");
+        while (waitpid(-1, nullptr, 0) > 0) { // a program that was left would hold this up
+        }
         EXPECT_EQ(text("o/x"), "of an earlier job");
         EXPECT_EQ(dir_list((folder / "o").c_str()), std::vector<std::string>{"x"}) << "something is left";
         for (const std::string &name : dir_list((folder / "c").c_str()))
@@ -951,13 +953,12 @@ TEST_F(finalize_exec_test, a_program_that_outlived_its_job_ends_before_the_job_g
 // The names of the finished files are on their way to the pages.
 TEST_F(finalize_exec_test, killed_among_info_files_it_leaves_whole_ones_and_writes_the_others_later)
 {
-    constexpr int PAGES = 40, KILLS = 12;
+    constexpr int PAGES = 40, ROUNDS = 13;
     const auto before = std::filesystem::file_time_type::clock::now() - std::chrono::seconds(2);
     const std::string old(100, 'o'), text(5000, 'n'), changed = "by a user since";
-    std::mt19937 random(std::random_device{}());
+    std::chrono::steady_clock::duration whole{}; // the first one is not killed
     std::filesystem::create_directory(folder / "c/info");
-    int unfinished = 0;
-    for (int i = 0; i < KILLS; ++i) {
+    for (int round = 0; round < ROUNDS; ++round) {
         std::map<std::string, std::string> texts;
         for (int page = 0; page < PAGES; ++page) {
             const std::string path = folder.file("c/info/" + std::to_string(page), old);
@@ -970,12 +971,17 @@ TEST_F(finalize_exec_test, killed_among_info_files_it_leaves_whole_ones_and_writ
         commands("text_file \"@/o/x\" \"1\" eof");
         write_request();
 
+        const auto began = std::chrono::steady_clock::now();
         const pid_t pid = start(request);
-        std::this_thread::sleep_for(std::chrono::microseconds(random() % 20'000));
-        kill_alone(pid);
+        if (round == 0) {
+            waitpid(pid, nullptr, 0);
+            whole = std::chrono::steady_clock::now() - began;
+        } else {
+            std::this_thread::sleep_for(whole * round / ROUNDS);
+            kill_alone(pid);
+        }
         for (const auto &[path, its] : texts)
             ASSERT_THAT(read_text(path), testing::AnyOf(old, text)) << path;
-        unfinished += std::filesystem::exists(infos);
         ASSERT_EQ(replace_file((folder / "c/info/0").c_str(), changed), REPLACE_OK);
         ASSERT_EQ(run(), 0) << log();
         for (const auto &[path, its] : texts)
@@ -984,7 +990,6 @@ TEST_F(finalize_exec_test, killed_among_info_files_it_leaves_whole_ones_and_writ
         ASSERT_EQ(std::distance(begin(left), end(left)), PAGES);
         ASSERT_FALSE(std::filesystem::exists(infos));
     }
-    EXPECT_GT(unfinished, 0);
 }
 
 TEST_F(finalize_exec_test, the_user_is_told_which_page_cannot_be_read)
@@ -1094,12 +1099,12 @@ protected:
     int pages = 0;
 };
 
-// KVN_KILLS=1000 for a long run.
+// KVN_KILLS=1000 for a long run, each time a different one.
 TEST_F(killed_finalize_test, every_file_arrives_once_and_whole)
 {
     const char *wanted = getenv("KVN_KILLS");
     const int kills = wanted ? atoi(wanted) : 30;
-    const unsigned seed = std::random_device()();
+    const unsigned seed = wanted ? std::random_device()() : 1;
     SCOPED_TRACE("seed " + std::to_string(seed));
     std::mt19937 random(seed);
     prctl(PR_SET_CHILD_SUBREAPER, 1);

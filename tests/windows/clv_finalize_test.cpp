@@ -109,7 +109,8 @@ TEST_F(finalize_windows, the_last_job_is_chosen_for_who_has_gone_on_in_another_w
         ASSERT_TRUE(wait_for_text(top, *id - '1', "|Ready|"));
     }
     choose(top, 0);
-    GdkScreen *const screen = gtk_widget_get_screen(top); // without a window manager the pointer has the focus
+    GdkScreen *const screen =
+        gtk_widget_get_screen(top); // without a window manager the pointer has the focus
     gdk_display_warp_pointer(gdk_screen_get_display(screen), screen, gdk_screen_get_width(screen) - 1,
                              gdk_screen_get_height(screen) - 1);
     ASSERT_TRUE(wait_for([=] { return !gtk_window_has_toplevel_focus(GTK_WINDOW(top)); }));

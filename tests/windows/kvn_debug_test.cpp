@@ -10,7 +10,6 @@
 
 #include <gmock/gmock.h>
 
-
 using testing::HasSubstr;
 
 TEST(signal_debug_cmd, writes_its_lists_into_the_log_directory)
