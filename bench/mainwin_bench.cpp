@@ -1,4 +1,5 @@
 #include "../tests/jobs/jobs_home.h"
+#include "config/activity.h"
 #include "config/kvn_cfg.h"
 #include "dialog/kvn_gtk.h"
 #include "imgmng/img_transaction.h"
@@ -65,5 +66,31 @@ void open_and_close_a_job(benchmark::State &state)
     }
 }
 BENCHMARK(open_and_close_a_job)->Arg(10)->Arg(100000)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// From the command until the last page is in the job.
+void scan_into_the_job(benchmark::State &state)
+{
+    static const bool started = kvn_gtk_init(nullptr, nullptr);
+    if (!started)
+        abort();
+    const day its(0);
+    clv_kvn_open_job(its.kvn, its.letters.pointer, KVN_MODE_SCAN);
+    const std::string message = "count=" + std::to_string(state.range(0));
+    for (auto _ : state) {
+        if (kvn_script_signal_send("signal-kvn-batch-scan", message.c_str()) != 0)
+            return state.SkipWithError("no scan");
+        while (activities())
+            g_main_context_iteration(nullptr, TRUE);
+    }
+    const auto store = img_store_open(its.letters.capture).store;
+    if (file_list_used(*store->list) != state.range(0) * static_cast<int>(state.iterations()))
+        state.SkipWithError("pages are missing");
+}
+BENCHMARK(scan_into_the_job)
+    ->Arg(100)
+    ->Arg(1000)
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 
 } // namespace

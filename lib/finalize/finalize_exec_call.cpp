@@ -156,7 +156,7 @@ int run::call(finalize_command &command)
 
     const bool is_plain = makes_outputs_only(call);
     const bool ends_group_beside =
-        !page_.number && is_plain && journal_.may_end_beside(call.arguments, call.outputs);
+        !page_.is_beside_others() && is_plain && journal_.may_end_beside(call.arguments, call.outputs);
     if (int error = is_plain ? 0 : finish_infos())
         return error;
     if (int error = begin_call(call, ends_group_beside))
@@ -185,9 +185,9 @@ int run::call(finalize_command &command)
     }
     keep_output_of(call, false);
 
-    if (int error = page_.number        ? journal_.begin_beside({})
-                    : ends_group_beside ? begin(finalize_journal::CREATE)
-                                        : 0)
+    if (int error = page_.is_beside_others() ? journal_.begin_beside({})
+                    : ends_group_beside      ? begin(finalize_journal::CREATE)
+                                             : 0)
         return error;
     for (const std::string &output : call.outputs)
         if (is_plain)
@@ -201,9 +201,10 @@ int run::call(finalize_command &command)
 
 int run::begin_call(const finalize_call &call, bool ends_group_beside)
 {
-    if (int error = begin(finalize_journal::CREATE, call.outputs, ends_group_beside || page_.number))
+    if (int error =
+            begin(finalize_journal::CREATE, call.outputs, ends_group_beside || page_.is_beside_others()))
         return error;
-    if (!page_.number)
+    if (!page_.is_beside_others())
         return 0;
     std::vector<std::string> files = call.arguments;
     files.insert(files.end(), call.outputs.begin(), call.outputs.end());
@@ -252,7 +253,7 @@ std::string run::keep_output_of(const finalize_call &call, bool has_failed)
     if (call.log && (has_failed || job_.error_collection || (global_prop.debug_flags & DEBUG_FINALIZE)))
         copy_to_log(call.log_file, "finalize_exec_call script error text");
     const std::string said = has_failed && call.log ? output_of(call.log_file) : "";
-    if (page_.number && call.log_file == page_log())
+    if (page_.is_beside_others() && call.log_file == page_log())
         clv_unlink(call.log_file.c_str());
     return said;
 }
@@ -260,7 +261,7 @@ std::string run::keep_output_of(const finalize_call &call, bool has_failed)
 // Pages at work beside each other have a file each.
 std::string run::page_log() const
 {
-    const std::string number = page_.number ? "-" + std::to_string(page_.number) : "";
+    const std::string number = page_.is_beside_others() ? "-" + std::to_string(page_.number) : "";
     return gen_path({job_.capture_path, "log", "call-sh" + number + ".log"});
 }
 
@@ -269,7 +270,7 @@ std::string run::page_log() const
 // Of what a program changes in place.
 int run::keep_copies(const finalize_aside &aside)
 {
-    if (int error = page_.number ? 0 : journal_.settle())
+    if (int error = page_.is_beside_others() ? 0 : journal_.settle())
         return error;
     return aside.copy() ? 0 : FINALIZE_ERR_COPY;
 }
@@ -278,7 +279,7 @@ int run::keep_copies(const finalize_aside &aside)
 int run::end_in_place(const finalize_command &command, const finalize_aside &aside)
 {
     journal_.done(command.at);
-    const int error = page_.number ? 0 : journal_.settle(); // cut off, such a page makes it anew
+    const int error = page_.is_beside_others() ? 0 : journal_.settle(); // cut off, such a page makes it anew
     if (!error)
         aside.forget();
     return error;
@@ -306,7 +307,7 @@ process_result run::run_child(const std::vector<std::string> &arguments, const s
     options.log_file = log_file;
     options.stop = control_.stop;
     options.owner = job_.capture_path;
-    options.is_one_of_many = page_.number != 0;
+    options.is_one_of_many = page_.is_beside_others();
     const finalize_page_work::others_turn turn(pages_);
     return process_run(finalize_pictures(arguments, job_.capture_path).arguments, options);
 }

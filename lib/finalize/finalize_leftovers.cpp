@@ -9,6 +9,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "platform/name_beside.h"
+#include "platform/process.h"
 #include "platform/sync_files.h"
 
 #include <ranges>
@@ -86,6 +87,7 @@ void put_back(const std::string &capture_path, bool gives_up)
     std::string message;
     if (position < 0 || reader.open(message) != 0) // it has not begun
         return;
+    process_end_owned(capture_path); // or what a killed run had started goes on writing
     finalize_leftovers leftovers(reader.path());
     std::vector<finalize_command> unfinished;
     for (finalize_command next; reader.next(next, message) == 0 && !next.ends();)

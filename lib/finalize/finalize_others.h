@@ -26,7 +26,8 @@ public:
     bool have(const kvn_copy &page); // its destination
     // The same for one that our job has finished, where nobody is just making it.
     bool have_made(const std::string &file, bool unmarked);
-    // Before a program makes this file, or changes it in place. No other job takes the name meanwhile.
+    // The file to our job, before a program makes it or changes it in place: then none takes the name
+    // meanwhile. False: it is another's.
     bool leave(const std::string &file, bool in_place);
     std::string who_has(const std::string &file) const; // the job's name; empty: unknown
 

@@ -83,7 +83,7 @@ finalize_page_work::others_turn::~others_turn()
 void finalize_page_work::go_on_with(finalize_page page)
 {
     now_ = std::move(page);
-    clv_log_collect(log_, now_.number ? &now_.log : nullptr);
+    clv_log_collect(log_, now_.is_beside_others() ? &now_.log : nullptr);
 }
 
 void finalize_page_work::wait_until(const std::function<bool()> &holds)

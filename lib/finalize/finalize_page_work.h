@@ -23,6 +23,8 @@ struct finalize_page {
     int number = 0;     // of the page, worked at beside others; 0: it is the run's own thread
     std::string reason; // why it failed, for the user
     std::string log;    // its lines, when it is worked at beside others
+
+    bool is_beside_others() const { return number != 0; }
 };
 
 // Works at several pages at once.

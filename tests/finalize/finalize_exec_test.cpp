@@ -818,7 +818,7 @@ TEST_F(finalize_exec_test, what_a_killed_job_had_begun_is_as_before_once_it_is_g
 {
     prctl(PR_SET_CHILD_SUBREAPER, 1);
     script("tesseract", "cat \"$1\" >\"$2\"\n");
-    script("exiftool", "echo half >\"$1\"; touch \"$0.began\"; sleep 60\n");
+    script("exiftool", "echo half >\"$1\"; touch \"$0.began\"; sleep 1000\n");
     folder.file("page", "page");
     for (const bool had_power_failure : {false, true}) {
         SCOPED_TRACE(had_power_failure);
@@ -831,7 +831,7 @@ TEST_F(finalize_exec_test, what_a_killed_job_had_begun_is_as_before_once_it_is_g
         const pid_t pid = start(request);
         while (!exists("exiftool.began"))
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        kill_with_children(pid);
+        kill_alone(pid); // its program goes on
         std::filesystem::remove(folder / "exiftool.began");
         ASSERT_EQ(text("o/x"), "half\n");
         if (had_power_failure) { // only what was synced is there
@@ -841,6 +841,8 @@ TEST_F(finalize_exec_test, what_a_killed_job_had_begun_is_as_before_once_it_is_g
             std::filesystem::remove(folder / "o/.x.claim");
         }
         finalize_give_up(folder / "c");
+        while (waitpid(-1, nullptr, 0) > 0) { // a program that was left would hold this up
+        }
         EXPECT_EQ(text("o/x"), "of an earlier job");
         EXPECT_EQ(dir_list((folder / "o").c_str()), std::vector<std::string>{"x"}) << "something is left";
         for (const std::string &name : dir_list((folder / "c").c_str()))

@@ -228,9 +228,12 @@ protected:
     }
 
     // Cut off or failed, it has lost nothing of what was there: that went only when all that is new was
-    // there.
-    void check_earlier(const named_job &job)
+    // there. `is_given_up`: then each has its own name, too.
+    void check_earlier(const named_job &job, bool is_given_up = false)
     {
+        const auto is_there = [is_given_up](const std::string &file, const std::string &text) {
+            return is_given_up ? read_text(file) == text : is_kept(file, text);
+        };
         if (job.name == "Box") // the other one may have taken it away
             return;
         if (std::ranges::all_of(job.wanted,
@@ -238,7 +241,8 @@ protected:
             return;
         for (const auto &[file, text] : done[job.name]) {
             const auto wanted = job.wanted.find(file);
-            ASSERT_TRUE(is_kept(file, text) || (wanted != job.wanted.end() && is_kept(file, wanted->second)))
+            ASSERT_TRUE(is_there(file, text) ||
+                        (wanted != job.wanted.end() && is_there(file, wanted->second)))
                 << file;
         }
     }
@@ -303,12 +307,17 @@ TEST_F(jobs_beside, take_only_what_is_their_own_whatever_is_answered_and_killed)
                 if (is_through) {
                     ended_well += well;
                     end(*together[at], well, had_ended);
+                } else if (!had_ended && !together[at]->is_deleted &&
+                           below(4) == 0) { // the user thinks better of it
+                    finalize_give_up(together[at]->capture);
+                    check_earlier(*together[at], true);
+                    end(*together[at], false);
                 }
             }
         }
         check_others(job.name);
     }
-    EXPECT_GT(ended_well, 5);
+    EXPECT_GT(ended_well, 2);
 }
 
 // Its program was killed with it while a document of the last run stood aside.

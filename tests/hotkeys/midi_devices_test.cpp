@@ -129,9 +129,9 @@ void wait_for_open(bool open)
 TEST(midi_devices, are_opened_whenever_they_are_there)
 {
     const temp_folder folder;
-    const std::string file = folder / "devices",
-                      server = "/dev/shm/jack_test_" + std::to_string(getuid()) + "_0";
-    setenv("JACK_DEFAULT_SERVER", "test", 1);
+    const std::string file = folder / "devices", name = "test" + std::to_string(getpid()),
+                      server = "/dev/shm/jack_" + name + "_" + std::to_string(getuid()) + "_0";
+    setenv("JACK_DEFAULT_SERVER", name.c_str(), 1);
     std::ofstream(server).put(' '); // JACK runs
     plug({"Pedal v1.5 20:0", "system:midi_capture_1", "Keys MIDI 2 24:1"});
     int heard = 0;
