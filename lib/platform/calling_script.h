@@ -7,7 +7,8 @@
 
 // The process group of the script, or other program, that has run this process. It lasts until all that the
 // script has started has ended, also in pipes and `$(...)`. 0: the process leads its own group, as what a
-// person types at a shell, or the system does not tell, as of another container.
+// person types at a shell, or the system does not tell, as of another container. One that was killed while it
+// waited has no script that knows of its command: that is told as a group that has ended.
 int calling_script(int process);
 bool script_runs(int group);
 

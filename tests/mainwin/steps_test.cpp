@@ -362,7 +362,7 @@ TEST_F(steps, of_two_scripts_at_once_each_ends_by_itself)
 TEST_F(steps, of_another_program_tell_what_was_not_done)
 {
     open_new();
-    run_outside({"signal-script-settings-set dpi:150+duplex:off", "signal-script-set-templ default"});
+    run_outside({"signal-script-settings-set dpi:300+dpi:150+duplex:off", "signal-script-set-templ default"});
     const std::pair<const char *, const char *> cases[] = {
         {"signal-script-settings-set dpi:77777", "dpi is 150"},
         {"signal-script-settings-set dpi:150+no_such:1", "no_such"},
