@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <condition_variable>
+#include <map>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -23,8 +24,9 @@ struct work {
 struct register_of_works {
     std::mutex mutex; // of the works
     std::vector<work> works;
-    unsigned programs = 0; // that have begun
-    activity_scan_count scans;
+    unsigned programs = 0, scans = 0; // that have begun
+    std::string trouble;              // of the last scan
+    std::map<unsigned, std::string> failures;
 
     std::mutex waiting; // held while somebody looks whether he may go on
     std::condition_variable_any changed;
@@ -74,8 +76,8 @@ running::running(activity_kind kind, std::string job) : kind_(kind), job_(std::m
         works.push_back({kind_, job_});
         all().programs += kind_ & PROGRAMS ? 1 : 0;
         if (kind_ & ACTIVE_ANY_SCAN) {
-            ++all().scans.begun;
-            all().scans.trouble.clear();
+            ++all().scans;
+            all().trouble.clear();
         }
     });
 }
@@ -153,7 +155,7 @@ bool activity_ends_by_itself()
         all().works, [](const work &each) { return each.is_single || (each.kind & ALWAYS_DO) != 0; });
 }
 
-activity_scan_count activity_scans()
+unsigned activity_scans()
 {
     std::lock_guard lock(all().mutex);
     return all().scans;
@@ -161,14 +163,26 @@ activity_scan_count activity_scans()
 
 void activity_scan_failed()
 {
+    constexpr size_t KEPT = 100; // for who asks a moment later
     std::lock_guard lock(all().mutex);
-    ++all().scans.failed;
+    if (!(kinds_of(all().works, {}) & ACTIVE_ANY_SCAN)) // it was refused, and has no number
+        return;
+    all().failures[all().scans] = all().trouble;
+    if (all().failures.size() > KEPT)
+        all().failures.erase(all().failures.begin());
 }
 
 void activity_scan_trouble(const std::string &text)
 {
     std::lock_guard lock(all().mutex);
-    all().scans.trouble = text;
+    all().trouble = text;
+}
+
+std::optional<std::string> activity_scan_failure(unsigned scan)
+{
+    std::lock_guard lock(all().mutex);
+    const auto found = all().failures.find(scan);
+    return found == all().failures.end() ? std::nullopt : std::optional(found->second);
 }
 
 unsigned activity_program()

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <functional>
+#include <optional>
 #include <stop_token>
 #include <string>
 
@@ -58,15 +59,13 @@ unsigned activities(const std::string &job = {});
 unsigned activities_ending();
 bool activity_is_single_scan(); // no other one runs
 bool activity_ends_by_itself(); // all that runs does, soon
-// All scans so far. One that does not bring its pages fails: what a program does next would
-// meet the page before.
-struct activity_scan_count {
-    unsigned begun = 0, failed = 0;
-    std::string trouble = {}; // what the last one has told before it failed
-};
-activity_scan_count activity_scans();
+// The number of the scan that has begun last; they count from 1 on.
+unsigned activity_scans();
+// It does not bring its pages: what a program does next would meet the page before. Told while it runs.
 void activity_scan_failed();
-void activity_scan_trouble(const std::string &text);
+void activity_scan_trouble(const std::string &text); // what it tells the user before that
+// What this scan has told before it failed. Nothing: it did not fail, or long ago.
+std::optional<std::string> activity_scan_failure(unsigned scan);
 // The hotkey program or script that runs, by a number that no other one gets; 0: none does.
 unsigned activity_program();
 // Why not now, for the user, in his language. `beside`: the kinds that do not matter. Empty: go on.

@@ -44,30 +44,28 @@ std::string answer(int result, const std::vector<std::string> &told = {})
 // The command that is being carried out.
 struct running_command {
     one_instance::sender from = {};
-    activity_scan_count before = {};
-    int depth = 0; // of the main loops: what a person does in one below is his
+    unsigned scans = 0; // that had begun before
+    int depth = 0;      // of the main loops: what a person does in one below is his
 } now_running;
 
 // It was done. Who scans a page wants to know whether that comes.
-std::string answer_done(const activity_scan_count &before = now_running.before)
+std::string answer_done()
 {
-    const activity_scan_count now = activity_scans();
-    return now.begun == before.begun || !activity_is_single_scan()
+    const unsigned last = activity_scans();
+    return last == now_running.scans || !activity_is_single_scan()
                ? answer(COMMAND_DONE)
-               : answer(SCAN_BEGUN, {std::to_string(now.begun) + ' ' + std::to_string(before.failed)});
+               : answer(SCAN_BEGUN, {std::to_string(last)});
 }
 
-std::string answer_scan(const std::string &which) // as above
+std::string answer_scan(const std::string &number) // as above
 {
-    activity_scan_count its;
-    sscanf(which.c_str(), "%u %u", &its.begun, &its.failed);
-    const activity_scan_count now = activity_scans();
-    if (now.begun == its.begun && activities() & ACTIVE_ANY_SCAN)
+    const auto its = static_cast<unsigned>(strtoul(number.c_str(), nullptr, 10));
+    if (activity_scans() == its && activities() & ACTIVE_ANY_SCAN)
         return activity_is_single_scan()
                    ? answer(COME_AGAIN)
                    : answer(COMMAND_FAILED, {"the scan waits for somebody: the program shows why"});
-    return now.failed == its.failed ? answer(COMMAND_DONE)
-                                    : answer(COMMAND_FAILED, {"the page has not come", now.trouble});
+    const auto trouble = activity_scan_failure(its);
+    return trouble ? answer(COMMAND_FAILED, {"the page has not come", *trouble}) : answer(COMMAND_DONE);
 }
 
 std::string send(const std::string &signal, const char *message)
@@ -185,8 +183,8 @@ std::function<void(const std::string &error)> app_command_end()
 {
     if (!app_command_sender())
         return [](const std::string &) {};
-    return [its = now_running](const std::string &error) {
-        its.from.go_on(error.empty() ? answer_done(its.before) : answer(COMMAND_FAILED, {error}));
+    return [go_on = now_running.from.go_on](const std::string &error) {
+        go_on(error.empty() ? answer(COMMAND_DONE) : answer(COMMAND_FAILED, {error}));
     };
 }
 

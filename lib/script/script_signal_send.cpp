@@ -6,12 +6,13 @@
 
 int embedded_send(const std::function<int()> &send, const std::stop_token &stop)
 {
-    const unsigned failed = activity_scans().failed;
+    const unsigned before = activity_scans();
     const int result = send();
-    if (g_main_context_is_owner(nullptr)) // the GUI thread, which must not wait for itself
+    const bool has_scanned = activity_scans() != before; // others may, while this one waits
+    if (g_main_context_is_owner(nullptr))                // the GUI thread, which must not wait for itself
         return result;
     embedded_wait_for_scan_ready(stop);
-    return result ? result : activity_scans().failed != failed;
+    return result ? result : has_scanned && activity_scan_failure(before + 1);
 }
 
 std::pair<std::string, int> ScriptSignalSend(const char *group, const char *name, const char *message,

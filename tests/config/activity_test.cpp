@@ -32,6 +32,24 @@ TEST(activity, tells_when_a_kind_begins_and_ends)
     EXPECT_EQ(seen, "1 17 1 0 ");
 }
 
+// Several scripts scan in turn, and each asks a moment later what has become of its own.
+TEST(activity, knows_of_each_scan_whether_it_failed)
+{
+    const auto scan = [](const char *trouble) {
+        const running work(ACTIVE_SCAN);
+        if (trouble) {
+            activity_scan_trouble(trouble);
+            activity_scan_failed();
+        }
+        return activity_scans();
+    };
+    const unsigned first = scan(nullptr), second = scan("Paper jam"), third = scan(nullptr);
+    activity_scan_failed(); // of one that could not begin
+    EXPECT_EQ(activity_scan_failure(first), std::nullopt);
+    EXPECT_EQ(activity_scan_failure(second), "Paper jam");
+    EXPECT_EQ(activity_scan_failure(third), std::nullopt);
+}
+
 TEST(activity, wakes_who_waits_for_its_end)
 {
     std::atomic<bool> may_end = false;
