@@ -17,13 +17,12 @@ struct clv_top {
 };
 
 // The place is asked for before the window is made: when its first size is reported while another is being
-// asked for, it can keep the first.
+// asked for, it can keep the first. A window that was hidden is a new one to the window manager.
 void restore_before_show(GtkWidgetClass *klass)
 {
     static const auto parent_show = klass->show;
     klass->show = [](GtkWidget *self) {
-        if (!gtk_widget_get_realized(self))
-            window_place_restore(self, "pos", members<clv_top>(self).size, GtkRequisition{600, 800});
+        window_place_restore(self, "pos", members<clv_top>(self).size, GtkRequisition{600, 800});
         parent_show(self);
     };
 }

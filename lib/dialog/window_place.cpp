@@ -9,6 +9,8 @@
 namespace
 {
 
+constexpr int FRAME = 30; // above a window, by the window manager
+
 std::string key(GtkWidget *window, const std::string &name)
 {
     return std::string(gtk_widget_get_name(window)) + "." + name;
@@ -38,7 +40,8 @@ void window_place_restore(GtkWidget *window, const char *position, GtkRequisitio
     gtk_widget_size_request(window, &needed);
     const int shown_width = std::min(std::max(width, needed.width), most_x),
               shown_height = std::min(std::max(height, needed.height), most_y);
-    gtk_window_move(top, std::clamp(x, 0, most_x - shown_width), std::clamp(y, 0, most_y - shown_height));
+    gtk_window_move(top, std::clamp(x, 0, most_x - shown_width),
+                    std::clamp(y, 0, std::max(most_y - shown_height - FRAME, 0)));
     gtk_window_resize(top, shown_width, shown_height);
     if (maximized)
         gtk_window_maximize(top);
@@ -75,7 +78,6 @@ void window_place_at_user(GtkWidget *window)
 
 void window_place_beside(GtkWidget *window, const GdkRectangle &seen)
 {
-    constexpr int FRAME = 30; // around it, by the window manager
     GdkScreen *const screen = gtk_widget_get_screen(window);
     GdkRectangle room, best = {};
     gdk_screen_get_monitor_geometry(

@@ -199,15 +199,16 @@ void clv_img_mng::load_list()
         });
 }
 
-// Nobody has to wait for it, so what others have to say meanwhile takes its place in the status line.
+// Nobody has to wait for it, so what others have to say stays in the status line, or takes its place there.
 void clv_img_mng::show_checking(bool on)
 {
     if (std::exchange(is_checking, on) == on || is_gone(self) || (!on && activity() & ACTIVE_WORK))
         return;
     if (on)
-        tell_working(lang_get_string("img-mng", "Check job files (Abort ESC)"));
+        tell(lang_get_string("img-mng", "Check job files (Abort ESC)"),
+             CLV_STATUS_WORKING | CLV_STATUS_BESIDE);
     else
-        tell_ready();
+        tell(lang_get_string("scan_status", "Ready"), CLV_STATUS_READY | CLV_STATUS_BESIDE);
 }
 
 void clv_img_mng::check_files()

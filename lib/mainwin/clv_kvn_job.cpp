@@ -40,6 +40,8 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
         return 0;
     if (!read_job(file))
         return 1;
+    if (job->capture != broke_off_in)
+        broke_off_at = 0;
     kvn_env_cfg_set_str("LastJob", file.c_str());
     kvn_scanner_cfg_choose(kvn_scanner_cfg_get_last()); // a job begins with a real one
     load_hotkeys();
@@ -57,6 +59,8 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     show_mode();
     view.turn_to_scan(top);
     tell_ready();
+    if (broke_off_at)
+        tell_end(status, SCAN_TO_JOB_BROKEN_OFF);
     clv_img_mng_remind(img_mng);
     kvn_script_signal_send("signal-workspace-load");
     kvn_env_cfg_write();
@@ -171,7 +175,6 @@ void clv_kvn::close_job()
     kept_paper.clear();
     paper.hold(nullptr);
     delays = {};
-    broke_off_at = 0;
     script_module_set_job_capture_path(nullptr);
     kvn_script_signal_send({.name = "signal-kvn-job-changed", .sender = self});
     script_module_set_drx_par(nullptr, SLOT_MAIN);

@@ -179,7 +179,8 @@ struct clv_kvn : status_teller {
     scan_request prepared;                   // by scripts, for the next scan: its lists of settings
     scan_progress progress;                  // for the status line
     std::shared_ptr<img_store> scanned_into; // while a scan runs
-    gint64 broke_off_at = 0; // when a scan has ended without its last sheet; 0: none is missing
+    gint64 broke_off_at = 0;  // when a scan has ended without its last sheet; 0: none is missing
+    std::string broke_off_in; // this job, which its user may close and open again before he scans it
     bool is_rescan = false;
     scan_delays delays;     // of the next one, in place of the job's
     int finalize_flags = 0; // of the next one

@@ -293,6 +293,7 @@ void clv_kvn::scan_ended(const scan_to_job_result &result)
     if (is_gone(self))
         return;
     broke_off_at = end == SCAN_TO_JOB_BROKEN_OFF ? g_get_monotonic_time() : 0;
+    broke_off_in = job ? job->capture : "";
     const auto store = std::exchange(scanned_into, nullptr);
     set_pause(0);
     tell(nullptr, CLV_STATUS_ANIMATE_OFF);

@@ -3,6 +3,8 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <glib.h>
 #include <string>
@@ -14,6 +16,7 @@ namespace
 struct process_place {
     std::string name;
     int parent = 0, group = 0; // 0: there is no such process
+    bool has_ended = false;    // and its parent, which may never ask, does not know it yet
 };
 
 process_place place_of(int process)
@@ -22,9 +25,11 @@ process_place place_of(int process)
     const std::string status{std::istreambuf_iterator(file), {}};
     const size_t begin = status.find('('), end = status.rfind(')'); // a name can hold anything
     process_place place;
+    char state = 0;
     if (end != std::string::npos &&
-        sscanf(status.c_str() + end, ") %*c %d %d", &place.parent, &place.group) == 2)
+        sscanf(status.c_str() + end, ") %c %d %d", &state, &place.parent, &place.group) == 3)
         place.name = status.substr(begin + 1, end - begin - 1);
+    place.has_ended = state == 'Z' || state == 'X';
     return place;
 }
 
@@ -33,6 +38,8 @@ process_place place_of(int process)
 int calling_script(int process)
 {
     const process_place its = place_of(process), above = place_of(its.parent);
+    if (its.has_ended || (kill(process, 0) != 0 && errno == ESRCH))
+        return process;
     if (its.group == process)
         return 0;
     return its.group == its.parent && above.name == "timeout" // which has made the group for this command
@@ -40,12 +47,29 @@ int calling_script(int process)
                : its.group;
 }
 
-bool script_runs(int group) { return kill(-group, 0) == 0 || errno != ESRCH; }
+bool script_runs(int group)
+{
+    const auto is_one = [group](const process_place &place) {
+        return place.group == group && !place.has_ended;
+    };
+    if (kill(-group, 0) != 0 && errno == ESRCH)
+        return false;
+    if (is_one(place_of(group)))
+        return true;
+    std::error_code gone;
+    for (std::filesystem::directory_iterator at("/proc", gone), none; at != none; at.increment(gone))
+        if (const int process = atoi(at->path().filename().c_str()); process && is_one(place_of(process)))
+            return true;
+    return false;
+}
 
-script_watch::script_watch(int process, std::function<void()> work)
+script_watch::script_watch(int process, std::function<void()> work, const script_watch *before)
     : script_(calling_script(process)), work_(std::move(work))
 {
     constexpr guint INTERVAL = 250; // milliseconds
+    constexpr int SHORT = 12, LONG = 120;
+    const bool may_be_one_step = !(before && before->script_ == script_) && script_ && script_runs(script_);
+    patience_ = may_be_one_step ? LONG : SHORT;
     if (script_)
         timer_ = g_timeout_add(
             INTERVAL, [](gpointer self) -> gboolean { return static_cast<script_watch *>(self)->look(); },

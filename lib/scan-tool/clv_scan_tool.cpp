@@ -99,6 +99,10 @@ void clv_scan_tool::build()
         clv_view_set_status_func(view,
                                  [this](const char *text, uint32_t flags) { return tell(text, flags); });
     }
+    on_signal(front, "map", [this] { // else the keyboard begins at a button, and Return switches duplex
+        if (top && !gtk_window_get_focus(top))
+            gtk_widget_grab_focus(clv_view_get_draw_widget(front));
+    });
     clv_settings_set_slot(settings, SLOT_MAIN);
     tell(lang_get_string("scantool", "Scan a preview, click \"Rectangle\" and draw a frame around each part"),
          CLV_STATUS_READY);

@@ -96,7 +96,8 @@ std::vector<ctrl_row> rows(const ctrl_set &duplex)
 
 struct clv_tool_ctrl {
     explicit clv_tool_ctrl(GtkWidget *self)
-        : duplex("duplex", lang_get_string("toolbar 0", "Duplex scan on/off"), 44), bar(self, rows(duplex))
+        : duplex("duplex", lang_get_string("toolbar 0", "Duplex scan on/off"), 44),
+          bar(self, rows(duplex), true)
     {
         clv_set_set_icon(duplex.set, "duplex");
         set_par(nullptr);

@@ -18,6 +18,7 @@
 #include "settings/settings_bars.h"
 #include "settings/settings_browser.h"
 
+#include <map>
 #include <utility>
 
 namespace
@@ -116,15 +117,18 @@ int clv_settings::merge(const char *text, const char *who)
 // Rules and limits may have had other values in mind. Who scans a thousand pages by a script wants to know.
 static std::string not_taken(const drx_par &par, const char *text)
 {
+    std::map<std::string, std::string> last; // a text may change a setting that it has itself
+    for (drx_par_list_entry asked; drx_par_str_get_next(text, asked);)
+        last[asked.name] = asked.value;
     std::string all;
-    for (drx_par_list_entry asked; drx_par_str_get_next(text, asked);) {
-        const drx_par_entry *const entry = drx_par_get_entry(par, asked.name, DRX_PAR_ALL);
+    for (const auto &[name, value] : last) {
+        const drx_par_entry *const entry = drx_par_get_entry(par, name, DRX_PAR_ALL);
         if (!entry)
-            all += ", there is no " + asked.name;
-        else if (!clv_str_same(entry->value, asked.value) &&
-                 !(isdigit(static_cast<unsigned char>(asked.value[0])) &&
-                   clv_atof(entry->value.c_str()) == clv_atof(asked.value.c_str())))
-            all += ", " + asked.name + " is " + entry->value;
+            all += ", there is no " + name;
+        else if (!clv_str_same(entry->value, value) &&
+                 !(isdigit(static_cast<unsigned char>(value[0])) &&
+                   clv_atof(entry->value.c_str()) == clv_atof(value.c_str())))
+            all += ", " + name + " is " + entry->value;
     }
     return all.empty() ? "" : "not all settings were taken" + all;
 }

@@ -21,6 +21,8 @@ int main(int argc, char **argv)
         return 0;
     }
     const bool has_display = kvn_gtk_init(&argc, &argv);
+    if (!kvn_read_env({.log_variable = "SETUP_LOG_FILE"}))
+        return 1;
     if (app_running("ClvKorvane", true)) {
         user_message(lang_get_string("setup", "Korvane is open. Please close it first: it would not see the "
                                               "changes, and could write over them."));
@@ -30,8 +32,6 @@ int main(int argc, char **argv)
         fputs("kvn-setup needs a display\n", stderr);
         return 1;
     }
-    if (!kvn_read_env({.log_variable = "SETUP_LOG_FILE"}))
-        return 1;
     if (modes_check_enabled() &&
         clv_login(nullptr, LOGIN_MAY_CANCEL) != LOGIN_DONE) // his rights hold here, too
         return 0;

@@ -220,7 +220,7 @@ TEST(clv_dialog, stays_on_the_screen_when_it_needs_more_room_than_last_time)
     gtk_window_get_position(GTK_WINDOW(dialog), &x, &y);
     gtk_window_get_size(GTK_WINDOW(dialog), &width, &height);
     EXPECT_GE(height, 400);
-    EXPECT_LE(y + height, screen_height);
+    EXPECT_LE(y + height + 20, screen_height) << "its buttons, below the title of a window manager";
     gtk_widget_destroy(dialog);
 }
 

@@ -277,6 +277,8 @@ TEST_F(main_window, tells_behind_a_stop_where_the_last_sheet_is)
     scan("signal-kvn-single-scan");
     EXPECT_TRUE(tells("The last sheet broke off")) << "nor has another one come";
     scanner.press("fault:none");
+    EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0);
+    EXPECT_TRUE(tells("The last sheet broke off")) << "a look at the settings of the job brings none either";
     scan("signal-kvn-single-scan");
     EXPECT_TRUE(tells("Ready"));
 }

@@ -17,7 +17,11 @@ TEST(calling_script, is_the_group_of_a_command_that_nobody_has_typed)
     EXPECT_EQ(calling_script(command), 0);
     EXPECT_TRUE(script_runs(command));
     kill(command, SIGKILL);
+    siginfo_t ended;
+    waitid(P_PID, static_cast<id_t>(command), &ended, WEXITED | WNOWAIT); // some parents never ask
+    EXPECT_FALSE(script_runs(command));
+    EXPECT_EQ(calling_script(command), command) << "was killed while it waited";
     waitpid(command, nullptr, 0);
     EXPECT_FALSE(script_runs(command));
-    EXPECT_EQ(calling_script(command), 0);
+    EXPECT_EQ(calling_script(command), command);
 }

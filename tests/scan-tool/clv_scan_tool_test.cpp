@@ -112,6 +112,11 @@ protected:
 } // namespace
 
 // Between the look at the document and its scan the operator may still change his mind.
+TEST_F(clv_scan_tool, switches_nothing_when_return_is_pressed_at_once)
+{
+    EXPECT_FALSE(GTK_IS_BUTTON(gtk_window_get_focus(GTK_WINDOW(top))));
+}
+
 TEST_F(clv_scan_tool, regions_show_the_same_part_of_the_sheet_whatever_is_set_later)
 {
     constexpr char REGIONS[] = "size fit=2 w=1000 h=1000;tool rect x=80 y=60 w=500 h=300;tool vsplit x=400;"
