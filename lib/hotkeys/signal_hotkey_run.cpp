@@ -51,8 +51,11 @@ void log_step(size_t pc, const std::string &step)
 class program_run
 {
 public:
-    program_run(signal_hotkey_ptr program, std::stop_token stop)
-        : program_(std::move(program)), stop_(std::move(stop)), rounds_(program_->cmds.size())
+    program_run(signal_hotkey_ptr program, std::stop_token stop, bool is_unattended)
+        : program_(std::move(program)),
+          stop_(std::move(stop)),
+          life_(std::make_shared<program_life>(is_unattended)),
+          rounds_(program_->cmds.size())
     {
     }
 
@@ -79,7 +82,7 @@ public:
 private:
     const signal_hotkey_ptr program_;
     const std::stop_token stop_;
-    const std::shared_ptr<program_life> life_ = std::make_shared<program_life>();
+    const std::shared_ptr<program_life> life_;
     std::vector<int> rounds_;  // how often each UNTIL was reached
     std::vector<size_t> open_; // the catches of the blocks it is in
     bool broken_ = false;
@@ -154,6 +157,7 @@ public:
         std::lock_guard lock(mutex_);
         running_.request_stop();
         next_ = std::move(program);
+        next_is_unattended_ = is_unattended();
         next_active_ = running(ACTIVE_HOTKEY);
         next_active_.is_single(goes_straight_to_its_end(*next_));
         if (!thread_.joinable())
@@ -173,6 +177,7 @@ private:
     std::mutex mutex_;
     std::condition_variable_any changed_;
     signal_hotkey_ptr next_;
+    bool next_is_unattended_ = false;
     running next_active_;
     std::stop_source running_;
     std::jthread thread_; // the last member: it uses the others
@@ -184,7 +189,7 @@ private:
             running_ = {};
             running active = std::move(next_active_);
             {
-                program_run program(std::exchange(next_, nullptr), running_.get_token());
+                program_run program(std::exchange(next_, nullptr), running_.get_token(), next_is_unattended_);
                 lock.unlock();
                 run_work([&program] { program.run(); });
             }

@@ -64,6 +64,8 @@ bool clv_img_mng::remove(bool ask)
     // What was typed at the page goes with it, and comes back with it. A scan may have begun meanwhile.
     if (store != job || !leave_current() || is_gone(self) || store != job || refuses())
         return false;
+    if (!img_position_of(*store, page.slot, 0)) // another program has deleted it while the user was asked
+        return tell_info(lang_get_string("img_mng", "Nothing to delete")), false;
     const int behind = std::max(file_list_prev(*store->list, page.slot), 0);
     if (img_mng_del(store, page.slot) != 0) {
         refresh();

@@ -52,7 +52,8 @@ std::function<void()> clv_img_mng::give_up_producer()
 
 void clv_img_mng::await_next_step()
 {
-    producing_script = std::make_unique<script_watch>(app_command_sender().value_or(0), give_up_producer());
+    producing_script = std::make_unique<script_watch>(app_command_sender().value_or(0), give_up_producer(),
+                                                      producing_script.get());
 }
 
 int clv_img_mng::end(bool commit)

@@ -63,10 +63,13 @@ bool script_runs(int group)
     return false;
 }
 
-script_watch::script_watch(int process, std::function<void()> work)
+script_watch::script_watch(int process, std::function<void()> work, const script_watch *before)
     : script_(calling_script(process)), work_(std::move(work))
 {
     constexpr guint INTERVAL = 250; // milliseconds
+    constexpr int SHORT = 12, LONG = 120;
+    const bool may_be_one_step = !(before && before->script_ == script_) && script_ && script_runs(script_);
+    patience_ = may_be_one_step ? LONG : SHORT;
     if (script_)
         timer_ = g_timeout_add(
             INTERVAL, [](gpointer self) -> gboolean { return static_cast<script_watch *>(self)->look(); },

@@ -12,13 +12,13 @@
 int calling_script(int process);
 bool script_runs(int group);
 
-// Runs `work` on the GUI thread some seconds after the script behind this process has ended: one that is run
-// anew for each command, as over ssh, has that time for the next. Never without a script, or once this has
-// gone.
+// Runs `work` on the GUI thread 3 seconds after the script behind this process has ended. Never without a
+// script, or once this has gone. Some programs run each command in a process group of its own, which ends
+// with it: until a second one has come from the same group as `before`, that has 30 seconds.
 class script_watch
 {
 public:
-    script_watch(int process, std::function<void()> work);
+    script_watch(int process, std::function<void()> work, const script_watch *before = nullptr);
     ~script_watch();
     script_watch(const script_watch &) = delete;
     script_watch &operator=(const script_watch &) = delete;
@@ -28,6 +28,6 @@ private:
 
     const int script_;
     const std::function<void()> work_;
-    int patience_ = 12; // intervals
+    int patience_; // intervals
     unsigned timer_ = 0;
 };

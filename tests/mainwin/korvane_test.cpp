@@ -291,9 +291,10 @@ TEST_F(korvane, waits_for_a_slow_script_that_adds_pages_and_not_for_a_dead_one)
                                 (folder / "page.pgm") + "'; }\n" + script})
             .ok();
     };
-    // For longer than a dead one is waited for.
-    EXPECT_TRUE(run("timeout 90 $remote signal-img-mng-begin && said=$(step new-image) && sleep 4 && "
-                    "! step begin && put | cat && step commit"));
+    // For longer than a dead one is waited for. One step has a session of its own, as programs like to do it.
+    EXPECT_TRUE(run("setsid -w sh -c \"$remote signal-img-mng-begin; exit $?\" && sleep 4 && "
+                    "timeout 90 $remote signal-img-mng-new-image && said=$(put) && sleep 4 && "
+                    "! step begin && step commit | cat"));
     EXPECT_EQ(pages(), 1);
     EXPECT_FALSE(run("step begin && step new-image && put && kill -9 $$"));
     EXPECT_TRUE(says("Status >A script has ended"));

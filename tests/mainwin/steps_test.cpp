@@ -9,6 +9,7 @@
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
+#include "script/script_module.h"
 
 #include <fstream>
 #include <thread>
@@ -282,6 +283,21 @@ TEST_F(steps, from_outside_wait_for_a_page_and_for_no_person)
     scanner.press("fault:paperjam+fault_count:1");
     run_outside({"signal-kvn-embedded-execute name=errs.lua&location=user"});
     EXPECT_EQ(count(), 5);
+
+    GtkWidget *const button = gtk_button_new();
+    kvn_script_remote_id_add("own", button);
+    on_signal(button, "clicked", [] { // the scan is refused while somebody puts pages
+        signal_hotkey_execute_str(R"(signal "signal-img-mng-begin"; signal "signal-kvn-single-scan";)");
+    });
+    const user reads([](GtkWidget *message) {
+        ADD_FAILURE() << "nobody may be there";
+        press(message, GDK_KEY_Return);
+    });
+    run_outside({"http script-remote own"});
+    EXPECT_TRUE(wait_until([] { return !activities(); }));
+    run_outside({scan});
+    EXPECT_EQ(count(), 6);
+    gtk_widget_destroy(button);
 }
 
 // It would delete the page before.
