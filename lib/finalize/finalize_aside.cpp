@@ -1,16 +1,17 @@
 #include "finalize/finalize_aside.h"
 
 #include "finalize/finalize_cmd_file.h"
+#include "finalize/finalize_maker.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "platform/name_beside.h"
 #include "platform/sync_files.h"
 
-#include <algorithm>
-#include <climits>
+#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <set>
 #include <unistd.h>
 
 std::string finalize_aside_name(const std::string &command_file, const std::string &file, int at)
@@ -28,46 +29,51 @@ bool finalize_return_after(const std::string &command_file, const std::string &f
 {
     const std::string start = finalize_aside_name(command_file, file, 0), directory = directory_of(file);
     const std::string name = start.substr(directory.size(), start.size() - directory.size() - 1);
-    int first = INT_MAX; // what was there before all that job's commands
+    std::set<int> all;
     for (const std::string &each : dir_list(directory.c_str()))
         if (each.starts_with(name))
-            first = std::min(first, atoi(each.c_str() + name.size()));
-    return first != INT_MAX &&
-           rename(finalize_aside_name(command_file, file, first).c_str(), file.c_str()) == 0;
+            all.insert(atoi(each.c_str() + name.size()));
+    // The first is what was there before all that job's commands.
+    if (all.empty() ||
+        rename(finalize_aside_name(command_file, file, *all.begin()).c_str(), file.c_str()) != 0)
+        return false;
+    for (const int at : all)
+        unlink(finalize_aside_name(command_file, file, at).c_str());
+    return true;
 }
 
-std::vector<std::string> finalize_aside::names() const
+bool finalize_aside::move()
 {
-    std::vector<std::string> names;
-    for (const std::string &file : files_)
-        names.push_back(finalize_aside_name(command_file_, file, at_));
-    return names;
-}
-
-bool finalize_aside::move() const
-{
-    bool was_there = false;
     for (const std::string &file : files_) {
         const std::string name = finalize_aside_name(command_file_, file, at_);
-        if (!clv_exists(
-                name.c_str())) { // else from the run before, and what has the file's name is half a file
+        // Else from the run before, and what has the file's name is half a file.
+        if (!clv_exists(name.c_str())) {
             std::error_code error;
             if (!std::filesystem::is_regular_file(file, error)) // no device
                 continue;
-            rename(file.c_str(), name.c_str());
+            if (rename(file.c_str(), name.c_str()) != 0) {
+                const int reason = errno;
+                put_back();
+                errno = reason;
+                return false;
+            }
         }
-        was_there = true;
+        moved_.push_back(name);
     }
-    return was_there;
+    return true;
 }
 
 bool finalize_aside::copy() const
 {
     put_back();
-    for (const std::string &file : files_)
-        if (clv_exists(file.c_str()) &&
-            clv_copy_file(file.c_str(), finalize_aside_name(command_file_, file, at_).c_str()) != 0)
+    for (const std::string &file : files_) {
+        const std::string name = finalize_aside_name(command_file_, file, at_);
+        if (!clv_exists(file.c_str()))
+            continue;
+        if (clv_copy_file(file.c_str(), name.c_str()) != 0)
             return false;
+        finalize_mark_copy(file, name);
+    }
     return true;
 }
 

@@ -9,9 +9,8 @@
 //
 // A program that fails or is killed may leave half a file where a whole one was. So that one steps aside
 // before the program begins: beside its place, hidden, with the job's place and the command's position in its
-// name. Once the
-// program's work is on the disk it goes. If it never comes to that, it gets its own name back: at once, or in
-// the next run, or when the job is given up (finalize_leftovers.h).
+// name. Once the program's work is on the disk it goes. If it never comes to that, it gets its own name back:
+// at once, or in the next run, or when the job is given up (finalize_leftovers.h).
 class finalize_aside
 {
 public:
@@ -20,8 +19,8 @@ public:
     {
     }
 
-    // For a program that makes the files anew. False: none was there.
-    bool move() const;
+    // For a program that makes the files anew. False: one cannot, and all have their names.
+    bool move();
     // For one that changes them in place. After a run that was cut off, they are first what they were before
     // it.
     bool copy() const;
@@ -29,12 +28,13 @@ public:
     void put_back() const;
     void put_back_copies() const; // for another try
     void forget() const;
-    std::vector<std::string> names() const; // that they have meanwhile
+    const std::vector<std::string> &moved() const { return moved_; } // the names that they have meanwhile
 
 private:
     const std::string command_file_;
     const std::vector<std::string> files_;
     const int at_;
+    std::vector<std::string> moved_;
 };
 
 std::string finalize_aside_name(const std::string &command_file, const std::string &file, int at);

@@ -11,8 +11,6 @@
 #include <cerrno>
 #include <climits>
 #include <fcntl.h>
-#include <filesystem>
-#include <optional>
 #include <unistd.h>
 
 namespace
@@ -68,6 +66,12 @@ bool is_left_over(const claim &old)
            !std::filesystem::is_empty(capture.parent_path(), error) && !error;
 }
 
+// Or may be.
+bool is_held_by(const std::optional<claim> &old, const std::string &command_file)
+{
+    return old && (old->command_file == command_file || old == LOST);
+}
+
 bool write_new(const std::string &path, const std::string &text)
 {
     unlink(path.c_str());
@@ -110,10 +114,20 @@ finalize_claimed finalize_claim(const std::string &file, const finalize_job_requ
     }
 }
 
+std::optional<std::filesystem::file_time_type> finalize_claimed_at(const std::string &file,
+                                                                   const std::string &command_file)
+{
+    const std::string path = finalize_claim_file(file);
+    const auto old = read_claim(path);
+    std::error_code error;
+    const auto time = std::filesystem::last_write_time(path, error);
+    return is_held_by(old, command_file) && !error ? std::optional(time) : std::nullopt;
+}
+
 void finalize_release(const std::string &file, const std::string &command_file)
 {
     const std::string path = finalize_claim_file(file);
-    if (const auto old = read_claim(path); old && (old->command_file == command_file || old == LOST))
+    if (is_held_by(read_claim(path), command_file))
         unlink(path.c_str());
 }
 

@@ -2,6 +2,8 @@
 
 #include "finalize/finalize_job_request.h"
 
+#include <filesystem>
+#include <optional>
 #include <string>
 
 // Whose a finished file is, its mark tells (finalize_maker.h). It has none while a program makes it: for so
@@ -18,6 +20,9 @@ enum finalize_claimed {
 std::string finalize_claim_file(const std::string &file);
 finalize_claimed finalize_claim(const std::string &file, const finalize_job_request &job,
                                 const std::string &command_file);
+// When the job of this command file took the name. None: it has not.
+std::optional<std::filesystem::file_time_type> finalize_claimed_at(const std::string &file,
+                                                                   const std::string &command_file);
 // Does nothing to a claim of another command file.
 void finalize_release(const std::string &file, const std::string &command_file);
 

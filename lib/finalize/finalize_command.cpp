@@ -201,6 +201,11 @@ std::vector<std::string> finalize_command::files() const
     return all;
 }
 
+bool finalize_command::changes_in_place() const
+{
+    return !call.delete_dst || word == CMD_FINALIZE_BATCH || word == CMD_FINALIZE_BATCH_CMD;
+}
+
 std::unique_ptr<clv_lex> finalize_lex_new()
 {
     return clv_lex_new(finalize_words(), LEX_NEWLINE_BLANK | LEX_ESCAPES);

@@ -150,9 +150,14 @@ int run::call(finalize_command &command)
     if (const auto copied = copy_page(command))
         return *copied;
     const bool in_place = !call.delete_dst;
+    const auto leave_names = [&](int error) { // to others: nothing has been made
+        for (const std::string &output : call.outputs)
+            journal_.release(output);
+        return error;
+    };
     for (const std::string &output : call.outputs)
         if (!others_.leave(output, in_place))
-            return refuse(output);
+            return leave_names(refuse(output));
 
     const bool is_plain = makes_outputs_only(call);
     const bool ends_group_beside =
@@ -163,12 +168,13 @@ int run::call(finalize_command &command)
         return error;
     const std::timespec began = journal_.group_began();
 
-    const finalize_aside aside(command_file_, command);
+    finalize_aside aside(command_file_, command);
     if (int error = in_place ? keep_copies(aside) : 0)
-        return fail(error, command, "keep the file to be changed");
+        return leave_names(fail(error, command, "keep the file to be changed"));
     if (int error = write_inputs(command))
-        return error;
-    const bool had_old = !in_place && aside.move();
+        return leave_names(error);
+    if (!in_place && !aside.move())
+        return leave_names(fail(FINALIZE_ERR_COPY, command, "keep the file to be replaced"));
 
     std::future<int> group;
     if (ends_group_beside)
@@ -178,11 +184,8 @@ int run::call(finalize_command &command)
         group.wait();
     if (!call.source_copy.empty())
         clv_unlink(call.source_copy.c_str());
-    if (last.error || last.stopped) {
-        for (const std::string &output : call.outputs)
-            journal_.release(output);
-        return last.stopped ? last.stopped : report(command, last);
-    }
+    if (last.error || last.stopped)
+        return leave_names(last.stopped ? last.stopped : report(command, last));
     keep_output_of(call, false);
 
     if (int error = page_.is_beside_others() ? journal_.begin_beside({})
@@ -194,8 +197,7 @@ int run::call(finalize_command &command)
             journal_.made(output);
         else
             journal_.changed_around(output, began);
-    if (had_old)
-        journal_.replaced(aside.names());
+    journal_.replaced(aside.moved());
     return in_place ? end_in_place(command, aside) : 0;
 }
 

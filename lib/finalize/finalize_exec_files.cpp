@@ -414,8 +414,12 @@ int run::joinfiles(finalize_command &command)
         return error;
     if (!clv_exists(command.source.c_str())) // a copy made just before has its name by now
         return fail(FINALIZE_ERR_NO_FILE, command, "no command file");
-    const finalize_aside aside(command_file_, command);
-    aside.move();
+    finalize_aside aside(command_file_, command);
+    if (!aside.move()) {
+        const int error = fail(FINALIZE_ERR_COPY, command, "keep the file to be replaced");
+        journal_.release(command.target);
+        return error;
+    }
     clv_unlink(command.target.c_str());
     const bool is_joined = main_joinfiles(arg_cursor({"-cmd-file", command.source})) == 0;
     if (!is_joined || !clv_exists(command.target.c_str())) {
@@ -427,6 +431,6 @@ int run::joinfiles(finalize_command &command)
                          : fail(FINALIZE_ERR_FUNCTION, command, "joinfiles");
     }
     journal_.made(command.target);
-    journal_.replaced(aside.names());
+    journal_.replaced(aside.moved());
     return log_done("joinfiles", command.target);
 }

@@ -61,8 +61,6 @@ std::string finalize_copies_end(const std::string &command_file)
     return ".tmp-" + name_of_place(command_file);
 }
 
-std::string finalize_temporary(const std::string &path) { return name_beside(path, ".", ".tmp"); }
-
 std::string finalize_journal::temporary_of(const std::string &path) const
 {
     return name_beside(path, ".", temporary_end_);

@@ -149,5 +149,3 @@ private:
 
 // Copies that wait for their names are called as those, with this behind it and a dot before.
 std::string finalize_copies_end(const std::string &command_file);
-// The hidden file beside `path` that programs which use replace_file leave behind when they are killed.
-std::string finalize_temporary(const std::string &path);

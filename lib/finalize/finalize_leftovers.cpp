@@ -5,6 +5,7 @@
 #include "finalize/finalize_command_reader.h"
 #include "finalize/finalize_journal.h"
 #include "finalize/finalize_maker.h"
+#include "finalize/finalize_program.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -55,14 +56,25 @@ void finalize_leftovers::put_back(const finalize_command &unfinished, const std:
             continue;
         if (const std::string copy = name_beside(file, ".", copies_end_); is_there(copy))
             unlink(copy.c_str());
-        const std::string aside = finalize_aside_name(command_file_, file, unfinished.at);
-        if (!is_there(aside))
-            continue;
-        const std::string maker = finalize_maker_name(file);
-        if (maker.empty())
-            finalize_return(command_file_, aside, file);
-        else if (maker == job_name) // the new one was whole, and only did not count yet
-            unlink(aside.c_str());
+        const auto claimed = has_claim(file) ? finalize_claimed_at(file, command_file_) : std::nullopt;
+        for (const std::string &half : claimed ? finalize_halves(file) : std::vector<std::string>())
+            unlink(half.c_str());
+        const std::string aside = finalize_aside_name(command_file_, file, unfinished.at),
+                          maker = claimed || is_there(aside) ? finalize_maker_name(file) : "";
+        const bool is_ours = !maker.empty() && maker == job_name;
+        if (is_there(aside)) {
+            // A new one with our mark is whole, and only did not count yet. One that is changed in place may
+            // have the mark of before, within the same second.
+            if (is_ours && !unfinished.changes_in_place())
+                unlink(aside.c_str());
+            else if (is_ours || maker.empty())
+                finalize_return(command_file_, aside, file);
+        } else if (claimed && maker.empty()) { // there was none before, or it has its name already
+            std::error_code error;
+            if (const auto written = std::filesystem::last_write_time(file, error);
+                !error && written >= *claimed)
+                unlink(file.c_str());
+        }
     }
 }
 
@@ -93,7 +105,7 @@ void put_back(const std::string &capture_path, bool gives_up)
     for (finalize_command next; reader.next(next, message) == 0 && !next.ends();)
         if (next.at > position)
             unfinished.push_back(std::move(next));
-        else if (gives_up)
+        else
             leftovers.remove(next);
     for (const finalize_command &each : std::views::reverse(unfinished)) {
         leftovers.put_back(each, reader.head().job_name);

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <fcntl.h>
 #include <filesystem>
 #include <optional>
 #include <sys/stat.h>
@@ -72,6 +73,18 @@ void finalize_mark(const std::string &file, const finalize_job_request &job, con
     const std::string text = time_text(status) + ' ' + finalize_mark_text(job);
     if (setxattr(file.c_str(), MARK, text.data(), text.size(), 0) != 0 && errno == ENOTSUP)
         finalize_marks_put(file, name.empty() ? file : name, text);
+}
+
+void finalize_mark_copy(const std::string &file, const std::string &copy)
+{
+    struct stat status;
+    if (stat(file.c_str(), &status) != 0)
+        return;
+    const std::array<timespec, 2> times = {status.st_atim, status.st_mtim};
+    utimensat(AT_FDCWD, copy.c_str(), times.data(), 0);
+    std::array<char, 4096> mark;
+    if (const ssize_t size = getxattr(file.c_str(), MARK, mark.data(), mark.size()); size > 0)
+        setxattr(copy.c_str(), MARK, mark.data(), static_cast<size_t>(size), 0);
 }
 
 finalize_maker finalize_maker_of(const std::string &file, const finalize_job_request &job)

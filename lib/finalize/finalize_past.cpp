@@ -49,10 +49,9 @@ finalize_past::fate finalize_past::fate_of(const finalize_command &finished,
                                            const std::function<bool(const std::string &)> &is_gone)
 {
     const std::vector<std::string> files = finished.files();
-    const bool changes_in_place = !finished.call.delete_dst;
     const bool is_missing = std::ranges::any_of(files, [&](const std::string &path) {
-        return changes_in_place ? made_again_.contains(path)
-                                : is_gone(path) && !removed_later(path, finished.at);
+        return finished.changes_in_place() ? made_again_.contains(path)
+                                           : is_gone(path) && !removed_later(path, finished.at);
     });
     if (!is_missing || finished.call.no_dst_check)
         return THERE;

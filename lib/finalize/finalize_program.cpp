@@ -7,6 +7,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/disk_trouble.h"
+#include "platform/name_beside.h"
 
 #include <algorithm>
 #include <cstring>
@@ -24,9 +25,8 @@ finalize_program::outcome finalize_program::run(const finalize_aside &aside)
             return now;
         now.full = finalize_full_disk(call_.arguments, call_.outputs, its_.folders);
         const bool is_last = now.stopped || retry <= 0;
-        if (call_.delete_dst)
-            remove_outputs();
-        else if (!is_last)
+        remove_halves();
+        if (!call_.delete_dst && !is_last)
             aside.put_back_copies();
         if (is_last)
             aside.put_back();
@@ -38,8 +38,7 @@ finalize_program::outcome finalize_program::run(const finalize_aside &aside)
 
 int finalize_program::run_once(std::string &why)
 {
-    if (call_.delete_dst)
-        remove_outputs();
+    remove_halves();
     if (call_.log)
         unlink(call_.log_file.c_str());
     const process_result child = its_.run(call_.arguments, call_.log ? call_.log_file : "/dev/null");
@@ -88,13 +87,20 @@ int finalize_program::check_outputs() const
     return 0;
 }
 
-// With what a program that was killed had not yet given its name.
-void finalize_program::remove_outputs() const
+void finalize_program::remove_halves() const
 {
     for (const std::string &output : call_.outputs) {
-        clv_unlink(output.c_str());
-        clv_unlink(finalize_temporary(output).c_str());
+        if (call_.delete_dst)
+            clv_unlink(output.c_str());
+        for (const std::string &half : finalize_halves(output))
+            unlink(half.c_str());
     }
+}
+
+std::vector<std::string> finalize_halves(const std::string &file)
+{
+    return {name_beside(file, ".", ".tmp"), // of our own, by replace_file
+            file + "_exiftool_tmp"};        // while it lies there, ExifTool refuses the file
 }
 
 std::string finalize_full_disk(const std::vector<std::string> &reads, const std::vector<std::string> &writes,

@@ -33,12 +33,15 @@ public:
 private:
     int run_once(std::string &why);
     int check_outputs() const;
-    void remove_outputs() const;
+    void remove_halves() const;
 
     const finalize_call &call_;
     const surroundings its_;
     clv_log &log_;
 };
+
+// What programs leave beside a file when they are killed.
+std::vector<std::string> finalize_halves(const std::string &file);
 
 // Few programs tell that a disk is full. Asked while half of what they write still lies there; some have
 // removed it, and need about the room of what they read. Empty: none is, or the disk and a blank.

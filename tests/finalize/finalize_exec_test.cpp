@@ -71,6 +71,7 @@ protected:
         finalize_head head;
         head.delete_only = true;
         head.capture_path = folder / "c";
+        head.job_name = job_name;
         head.image_path = folder / "o";
         head.tmp_dir = folder / "c/tmp";
         head.kvn_tmp_dir = folder / "t";
@@ -101,6 +102,7 @@ protected:
 
     temp_folder folder;
     const std::string request = folder / "7.finalize-job";
+    std::string job_name;
     finalize_exec_result result;
 };
 
@@ -818,13 +820,16 @@ TEST_F(finalize_exec_test, what_a_killed_job_had_begun_is_as_before_once_it_is_g
 {
     prctl(PR_SET_CHILD_SUBREAPER, 1);
     script("tesseract", "cat \"$1\" >\"$2\"\n");
-    script("exiftool", "echo half >\"$1\"; touch \"$0.began\"; sleep 1000\n");
+    script("exiftool", "echo half >\"$1\"; touch \"$1_exiftool_tmp\" \"$0.began\"; sleep 1000\n");
     folder.file("page", "page");
-    for (const bool had_power_failure : {false, true}) {
-        SCOPED_TRACE(had_power_failure);
+    const std::string kill = "a kill", power_failure = "a power failure",
+                      longer = "one that took the latest names, too";
+    for (const std::string &after : {kill, power_failure, longer}) {
+        SCOPED_TRACE(after);
         folder.file("o/x", "of an earlier job");
         write_request("int Asked " + std::to_string(time(nullptr) + 1));
         commands("srcid \"1\" position 1 copy \"@/page\" \"@/o/copy\"\n"
+                 "callext dstfile=\"@/o/new\" prg=\"@/tesseract\" parh=\"@/page\" parh=\"@/o/new\";\n"
                  "callext dstfile=\"@/o/x\" prg=\"@/tesseract\" parh=\"@/page\" parh=\"@/o/x\";\n"
                  "callext dstfile=\"@/o/x\" prg=\"@/exiftool\" parh=\"@/o/x\" delete_dst=0;\n"
                  "srcid \"null\" eof");
@@ -834,12 +839,15 @@ TEST_F(finalize_exec_test, what_a_killed_job_had_begun_is_as_before_once_it_is_g
         kill_alone(pid); // its program goes on
         std::filesystem::remove(folder / "exiftool.began");
         ASSERT_EQ(text("o/x"), "half\n");
-        if (had_power_failure) { // only what was synced is there
+        if (after != kill) { // only what was synced is there
             for (const std::string &name : dir_list((folder / "c").c_str()))
                 if (name.starts_with("finalize.job.") && name != "finalize.job.pos")
                     std::filesystem::remove(folder / ("c/" + name));
-            std::filesystem::remove(folder / "o/.x.claim");
+            folder.file("o/.x.claim", "");
         }
+        if (after == longer)
+            for (const char *name : {"o/.x.claim", "o/x_exiftool_tmp"})
+                std::filesystem::remove(folder / name);
         finalize_give_up(folder / "c");
         while (waitpid(-1, nullptr, 0) > 0) { // a program that was left would hold this up
         }
@@ -848,6 +856,47 @@ TEST_F(finalize_exec_test, what_a_killed_job_had_begun_is_as_before_once_it_is_g
         for (const std::string &name : dir_list((folder / "c").c_str()))
             EXPECT_THAT(name, Not(HasSubstr("finalize.job")));
     }
+}
+
+// Within the second in which the document was made, so that its mark still seems to be true.
+TEST_F(finalize_exec_test, a_half_change_in_place_is_never_taken_for_a_whole_document)
+{
+    prctl(PR_SET_CHILD_SUBREAPER, 1);
+    job_name = "Deeds";
+    folder.file("page", "page\n");
+    script("stamp.sh", "touch -r \"$1\" \"$0.time\"; echo half >\"$1\"; touch -r \"$0.time\" \"$1\"\n"
+                       "touch \"$1_exiftool_tmp\" \"$0.began\"; sleep 1000\n");
+    write_request("string JobName \"Deeds\" int Asked " + std::to_string(time(nullptr)));
+    std::filesystem::create_directory(folder / "c/log");
+    std::ofstream(finalize_removal_file(folder / "c")) << "delete_file \"" << folder / "o/x"
+                                                       << "\"\n";
+    commands("copy \"@/page\" \"@/o/x\"\n"
+             "callext dstfile=\"@/o/x\" prg=\"@/stamp.sh\" parh=\"@/o/x\" delete_dst=0; eof");
+    const pid_t pid = start(request);
+    while (!exists("stamp.sh.began"))
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    kill_with_children(pid);
+    ASSERT_EQ(text("o/x"), "half\n");
+    EXPECT_EQ(run({.stop_test = [](const auto &) { return FINALIZE_PAUSED; }}), FINALIZE_PAUSED);
+    script("stamp.sh", "[ ! -e \"$1_exiftool_tmp\" ] && echo stamped >>\"$1\"\n");
+    EXPECT_EQ(run(), 0) << log();
+    EXPECT_EQ(text("o/x"), "page\nstamped\n");
+}
+
+// There is no room for a longer name.
+TEST_F(finalize_exec_test, a_document_that_cannot_step_aside_stays)
+{
+    std::string directory = folder / "o";
+    while (directory.size() < 3800)
+        directory += "/" + std::string(200, 'd');
+    directory += "/" + std::string(4095 - directory.size() - 12, 'e');
+    std::filesystem::create_directories(directory);
+    const std::string document = directory + "/xxxxxxxx";
+    std::ofstream(document) << "of an earlier job";
+    script("fail.sh", "exit 3\n");
+    write_request("int Asked " + std::to_string(time(nullptr) + 1));
+    EXPECT_NE(run("callext dstfile=\"" + document + "\" prg=\"@/fail.sh\" parh=\"x\"; eof"), 0);
+    EXPECT_EQ(read_text(document), "of an earlier job") << log();
 }
 
 // Killed when its first file counted, just before the name was free for others.
