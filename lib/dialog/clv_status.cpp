@@ -45,12 +45,13 @@ struct clv_status {
     void show(int its_type, const char *text)
     {
         type = its_type;
+        said = text ? text : "";
         is_ready = type == LINE_READY && text;
         if (is_ready)
             ready = text;
         if (is_ready && !next.empty())
             return clv_status_line_set_text(line, LINE_WARNING, (ready + "  ·  " + next).c_str());
-        std::string shown = text ? text : "";
+        std::string shown = said;
         // The line has room for the first one only: "Scanner Error:" alone says nothing.
         if (const size_t end = shown.find('\n'); end != shown.npos && end > 0 && shown[end - 1] == ':')
             shown[end] = ' ';
@@ -61,7 +62,8 @@ struct clv_status {
     guint timer = 0;       // runs only while the bar moves
     std::string work = {}; // what the line said last of something under way
     std::string ready = {}, next = {};
-    int type = LINE_READY; // of what the line says
+    std::string said = {}; // what the line says
+    int type = LINE_READY;
     bool is_ready = false; // it says so
     int app = STATUS_APP_KVN;
 };
@@ -190,6 +192,14 @@ int clv_status_put(GtkWidget *status, const char *text, uint32_t flags, const st
     const bool is_answered =
         gui_ask([answer, show = put_later(status, text, flags)] { *answer = show(); }, stop);
     return is_answered ? *answer : flags & CLV_STATUS_POPUP_YES_NO ? ANSWER_NO : ANSWER_OK;
+}
+
+void clv_status_take_back(const char *text)
+{
+    for (GtkWidget *const each : statuses)
+        if (clv_status &self = members<clv_status>(each); self.line && self.said == text)
+            self.show(LINE_READY, self.ready.empty() ? lang_get_string("status", "Ready")
+                                                     : std::string(self.ready).c_str());
 }
 
 void clv_status_set_app(GtkWidget *status, int mask) { members<clv_status>(status).app = mask; }

@@ -20,6 +20,8 @@ GtkWidget *clv_status_new(); // from now on the one that null stands for
 // `status` may be null, `text` too. An answer when the flags ask for a pop-up, else 0. A stop frees a worker
 // that waits for the answer, as when its window goes: then "no".
 int clv_status_put(GtkWidget *status, const char *text, uint32_t flags, const std::stop_token &stop = {});
+// The text holds no longer: a line that still says it is ready again.
+void clv_status_take_back(const char *text);
 
 // Which programs' messages the widget shows when they come as a signal (script/clv_status_signal.h).
 enum clv_status_app {

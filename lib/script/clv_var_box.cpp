@@ -18,17 +18,35 @@ namespace
 
 int last_opened = 0; // by the user: a number for each time
 
+void tell_no_room(bool on)
+{
+    gui_post([on] { // windows cannot open now
+        const char *const text =
+            lang_get_string("common", "There is no room for it. Show fewer pages at a time.");
+        if (on)
+            clv_status_put(nullptr, text, CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+        else
+            clv_status_take_back(text);
+    });
+}
+
 struct clv_var_box {
     explicit clv_var_box(GtkWidget *self);
+    ~clv_var_box()
+    {
+        if (is_refused) // fewer pages have boxes of their own
+            tell_no_room(false);
+    }
 
     GtkWidget *content = gtk_vbox_new(FALSE, 0), *button = gtk_button_new_with_label("<");
     std::string name = "VarBox";
     clv_var_box_pos position = VAR_BOX_BUTTON_LAST;
     bool closed = true, closed_at_first = true, hide = false, kept = false;
     bool has_room = true;
-    bool is_held = false; // it has none, but somebody types in it
-    int opened = 0;       // of last_opened; 0: not by the user
-    bool is_new = false;  // he has opened it just now
+    bool is_held = false;    // it has none, but somebody types in it
+    int opened = 0;          // of last_opened; 0: not by the user
+    bool is_new = false;     // he has opened it just now
+    bool is_refused = false; // and was told that there is none
 
     bool is_open() const { return !closed && has_room; }
     std::string key() const { return "workspace-" + global_prop.workspace + "." + name + "Close"; }
@@ -224,12 +242,9 @@ void share_out(GtkWidget *row, GtkAllocation *place)
         if (const bool stays = fits || self.is_held; std::exchange(self.has_room, stays) != stays)
             apply(box);
         if (std::exchange(self.is_new, false) && width > std::max(room, 0))
-            gui_post([] { // windows cannot open now
-                clv_status_put(
-                    nullptr,
-                    lang_get_string("common", "There is no room for it. Show fewer pages at a time."),
-                    CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
-            });
+            tell_no_room(self.is_refused = true);
+        else if (self.is_refused && (self.has_room || self.closed))
+            tell_no_room(self.is_refused = false);
         room -= self.has_room ? width : 0;
     }
     hbox_class()->size_request(row, &whole);

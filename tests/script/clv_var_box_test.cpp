@@ -1,11 +1,14 @@
 #include "script/clv_var_box.h"
 
 #include "config/global_prop.h"
+#include "dialog/clv_status.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
 #include "script/signal_call.h"
 
 #include <gtest/gtest.h>
+
+#include <cstring>
 
 namespace
 {
@@ -107,5 +110,35 @@ TEST(clv_var_row, its_page_keeps_its_room)
     EXPECT_EQ(open_at(800), "10");
     clv_var_row_set_bare(window, false);
     EXPECT_EQ(open_at(800), "11");
+    gtk_widget_destroy(window);
+}
+
+TEST(clv_var_row, asks_for_room_only_as_long_as_there_is_none)
+{
+    const settings program;
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const column = gtk_vbox_new(FALSE, 0),
+                     *const status = clv_status_new(), *const row = clv_var_row_new(300),
+                     *const box = clv_var_hbox_new(), *const content = gtk_vbox_new(FALSE, 0);
+    gtk_container_add(GTK_CONTAINER(window), column);
+    gtk_box_pack_start(GTK_BOX(column), row, TRUE, TRUE, 0);
+    gtk_box_pack_start(GTK_BOX(column), status, FALSE, TRUE, 0);
+    gtk_widget_set_size_request(content, 200, -1);
+    clv_var_box_pack_start(box, content, false, false, 0);
+    gtk_box_pack_start(GTK_BOX(row), box, FALSE, FALSE, 0);
+    gtk_window_set_default_size(GTK_WINDOW(window), 350, 100);
+    gtk_widget_show_all(window);
+    const auto says = [status](const char *text) {
+        return wait_until([=] {
+            return find_widget(status, [text](GtkWidget *one) {
+                       return GTK_IS_LABEL(one) && strstr(gtk_label_get_text(GTK_LABEL(one)), text);
+                   }) != nullptr;
+        });
+    };
+    clv_var_box_set_close(box, true);
+    gtk_button_clicked(GTK_BUTTON(arrow(box)));
+    EXPECT_TRUE(says("There is no room for it"));
+    gtk_widget_set_size_request(window, 800, -1);
+    EXPECT_TRUE(says("Ready"));
+    EXPECT_TRUE(gtk_widget_get_visible(content));
     gtk_widget_destroy(window);
 }
