@@ -150,14 +150,17 @@ int run::call(finalize_command &command)
     if (const auto copied = copy_page(command))
         return *copied;
     const bool in_place = !call.delete_dst;
+    std::vector<std::string> names;
     const auto leave_names = [&](int error) { // to others: nothing has been made
-        for (const std::string &output : call.outputs)
-            journal_.release(output);
+        for (const std::string &name : names)
+            journal_.release(name);
         return error;
     };
-    for (const std::string &output : call.outputs)
+    for (const std::string &output : call.outputs) {
         if (!others_.leave(output, in_place))
             return leave_names(refuse(output));
+        names.push_back(output);
+    }
 
     const bool is_plain = makes_outputs_only(call);
     const bool ends_group_beside =

@@ -168,14 +168,17 @@ finalize_claimed finalize_journal::claim(const std::string &file)
 {
     const finalize_claimed claimed = finalize_claim(file, job_, command_file_);
     if (claimed != CLAIM_ANOTHERS)
-        claims_.insert(file);
+        ++claims_[file];
     return claimed;
 }
 
 void finalize_journal::release(const std::string &file)
 {
-    if (claims_.erase(file))
-        finalize_release(file, command_file_);
+    const auto claimed = claims_.find(file);
+    if (claimed == claims_.end() || --claimed->second > 0)
+        return;
+    claims_.erase(claimed);
+    finalize_release(file, command_file_);
 }
 
 // Until the position behind it is recorded, only its mark tells the next run that a file is its own.

@@ -7,7 +7,6 @@
 #include <chrono>
 #include <ctime>
 #include <map>
-#include <set>
 #include <string>
 #include <string_view>
 #include <sys/types.h>
@@ -131,7 +130,7 @@ private:
     int reason_ = 0; // its errno
     kind kind_ = NONE;
     std::vector<std::string> changed_, made_, replaced_;
-    std::set<std::string> claims_;      // files
+    std::map<std::string, int> claims_; // files, and how many commands still need the name
     std::vector<std::string> released_; // of those, when what has made them counts
     std::map<std::string, std::timespec>
         around_;                     // directories that programs have written into, and since when

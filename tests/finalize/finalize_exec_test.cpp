@@ -863,24 +863,26 @@ TEST_F(finalize_exec_test, a_half_change_in_place_is_never_taken_for_a_whole_doc
 {
     prctl(PR_SET_CHILD_SUBREAPER, 1);
     job_name = "Deeds";
-    folder.file("page", "page\n");
+    script("make.sh", "echo page >\"$1\"\n");
     script("stamp.sh", "touch -r \"$1\" \"$0.time\"; echo half >\"$1\"; touch -r \"$0.time\" \"$1\"\n"
                        "touch \"$1_exiftool_tmp\" \"$0.began\"; sleep 1000\n");
     write_request("string JobName \"Deeds\" int Asked " + std::to_string(time(nullptr)));
     std::filesystem::create_directory(folder / "c/log");
     std::ofstream(finalize_removal_file(folder / "c")) << "delete_file \"" << folder / "o/x"
                                                        << "\"\n";
-    commands("copy \"@/page\" \"@/o/x\"\n"
+    commands("callext dstfile=\"@/o/x\" prg=\"@/make.sh\" parh=\"@/o/x\";\n"
              "callext dstfile=\"@/o/x\" prg=\"@/stamp.sh\" parh=\"@/o/x\" delete_dst=0; eof");
     const pid_t pid = start(request);
     while (!exists("stamp.sh.began"))
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     kill_with_children(pid);
     ASSERT_EQ(text("o/x"), "half\n");
+    EXPECT_TRUE(exists("o/.x.claim")) << "another job could take the name";
     EXPECT_EQ(run({.stop_test = [](const auto &) { return FINALIZE_PAUSED; }}), FINALIZE_PAUSED);
     script("stamp.sh", "[ ! -e \"$1_exiftool_tmp\" ] && echo stamped >>\"$1\"\n");
     EXPECT_EQ(run(), 0) << log();
     EXPECT_EQ(text("o/x"), "page\nstamped\n");
+    EXPECT_EQ(dir_list((folder / "o").c_str()), std::vector<std::string>{"x"}) << "something is left";
 }
 
 // There is no room for a longer name.
