@@ -13,9 +13,26 @@
 #include "platform/process.h"
 #include "platform/sync_files.h"
 
+#include <chrono>
 #include <ranges>
 #include <unistd.h>
 #include <utility>
+
+namespace
+{
+
+// Of a program that began when the job took the name. What is younger by more may be somebody's own, who has
+// helped himself when the job was cut off, and so may what seems to come from the future.
+bool may_be_half(const std::string &file, std::filesystem::file_time_type claimed)
+{
+    constexpr std::chrono::minutes LONGEST{2};
+    std::error_code error;
+    const auto written = std::filesystem::last_write_time(file, error);
+    return !error && written >= claimed && written <= claimed + LONGEST &&
+           written <= std::filesystem::file_time_type::clock::now();
+}
+
+} // namespace
 
 finalize_leftovers::finalize_leftovers(std::string command_file)
     : command_file_(std::move(command_file)), copies_end_(finalize_copies_end(command_file_))
@@ -69,11 +86,8 @@ void finalize_leftovers::put_back(const finalize_command &unfinished, const std:
                 unlink(aside.c_str());
             else if (is_ours || maker.empty())
                 finalize_return(command_file_, aside, file);
-        } else if (claimed && maker.empty()) { // there was none before, or it has its name already
-            std::error_code error;
-            if (const auto written = std::filesystem::last_write_time(file, error);
-                !error && written >= *claimed)
-                unlink(file.c_str());
+        } else if (claimed && maker.empty() && may_be_half(file, *claimed)) {
+            unlink(file.c_str()); // there was none before: else it would have its name again, and be older
         }
     }
 }

@@ -858,6 +858,28 @@ TEST_F(finalize_exec_test, what_a_killed_job_had_begun_is_as_before_once_it_is_g
     }
 }
 
+// Whoever could not wait for a job that was cut off may have made the document himself.
+TEST_F(finalize_exec_test, what_somebody_has_made_instead_of_a_killed_job_stays_when_it_is_given_up)
+{
+    const std::string command_file = folder / "c/finalize.job", claim = folder / "o/.x.claim";
+    const auto now = std::filesystem::file_time_type::clock::now();
+    const std::chrono::hours hour{1};
+    struct {
+        std::chrono::file_clock::duration claimed, written; // before now
+        bool stays;
+    } const cases[] = {{hour, {}, true}, {{}, -hour, true}, {hour, hour - std::chrono::seconds(9), false}};
+    for (const auto &[claimed, written, stays] : cases) {
+        commands("callext dstfile=\"@/o/x\" prg=\"@/make.sh\" parh=\"@/o/x\"; eof");
+        ASSERT_EQ(finalize_write_pos(command_file.c_str(), 0), 0);
+        ASSERT_EQ(finalize_claim(folder / "o/x", {}, command_file), CLAIM_NEW);
+        std::filesystem::last_write_time(claim, now - claimed);
+        std::filesystem::last_write_time(folder.file("o/x", "document"), now - written);
+        finalize_give_up(folder / "c");
+        EXPECT_EQ(text("o/x"), stays ? "document" : "");
+        EXPECT_FALSE(std::filesystem::exists(claim));
+    }
+}
+
 // Within the second in which the document was made, so that its mark still seems to be true.
 TEST_F(finalize_exec_test, a_half_change_in_place_is_never_taken_for_a_whole_document)
 {
