@@ -52,35 +52,37 @@ void say(const std::string &text)
 // False when there is nothing to do but to explain.
 bool read_arguments(arg_cursor arguments, job &wanted)
 {
-    auto value = [&] {
-        std::string text;
-        argv_get_str(arguments, text);
-        return text;
-    };
     if (!arguments.left())
         return false;
     int command_files = 0;
     while (arguments.left()) {
-        switch (check_argv_str_to_num(arguments, OPTIONS, SOURCE)) {
+        const int option = check_argv_str_to_num(arguments, OPTIONS, SOURCE);
+        std::string value;
+        if (option != HELP && option != VERBOSE) {
+            argv_get_str(arguments, value);
+            if (value.empty()) { // such as a variable of a script that was never set
+                say("joinfiles: ERROR " + (option == SOURCE ? "a file" : arguments.last) +
+                    " without a name\n");
+                return false;
+            }
+        }
+        switch (option) {
         case HELP: return false;
         case VERBOSE: wanted.verbose = true; break;
-        case SRC_PATH: wanted.source_directory = value(); break;
-        case DST_FILE: wanted.destination = value(); break;
+        case SRC_PATH: wanted.source_directory = value; break;
+        case DST_FILE: wanted.destination = value; break;
         case CMD_FILE: {
-            std::string file = value();
             errno = ELOOP;
             auto rest =
-                ++command_files > MOST_COMMAND_FILES ? std::nullopt : gen_argv_from_file(file.c_str());
+                ++command_files > MOST_COMMAND_FILES ? std::nullopt : gen_argv_from_file(value.c_str());
             if (!rest) {
-                say("joinfiles: ERROR open argv file >" + file + "<: " + strerror(errno) + "\n");
+                say("joinfiles: ERROR open argv file >" + value + "<: " + strerror(errno) + "\n");
                 return false;
             }
             arguments = arg_cursor(std::move(*rest));
             break;
         }
-        default:
-            if (std::string name = value(); !name.empty())
-                wanted.sources.push_back(name);
+        default: wanted.sources.push_back(value);
         }
     }
     return true;
@@ -88,7 +90,8 @@ bool read_arguments(arg_cursor arguments, job &wanted)
 
 int join(const job &wanted)
 {
-    std::string step = "write >" + wanted.destination + "<";
+    const bool has_sources = !wanted.sources.empty();
+    std::string step = (has_sources ? "write >" : "no files to join into >") + wanted.destination + "<";
     auto copy_sources = [&](FILE *out) {
         for (const std::string &source : wanted.sources)
             if (int result = clv_copy_to_stream(source.c_str(), out)) {
@@ -97,7 +100,8 @@ int join(const job &wanted)
             }
         return 0;
     };
-    const replace_result result = replace_file(wanted.destination.c_str(), copy_sources);
+    const replace_result result = replace_file(wanted.destination.c_str(), copy_sources, 0666,
+                                               has_sources ? REPLACE_WRITABLE : REPLACE_NONE);
     if (result == REPLACE_OK) {
         say("joinfiles: exit\n");
         return 0;

@@ -38,15 +38,15 @@ protected:
 
 TEST_F(joinfiles, joins_in_order)
 {
-    EXPECT_EQ(join({"-dst-file", "out", "b", "", "a", "b"}), 0);
+    EXPECT_EQ(join({"-dst-file", "out", "b", "a", "b"}), 0);
     EXPECT_EQ(read_text("out"), std::string("B\0AB\0", 5));
     EXPECT_FALSE(std::filesystem::exists(".out.tmp"));
     EXPECT_EQ(join({"-src-path", "d", "a", "a", "-dst-file", "out"}), 0);
     EXPECT_EQ(read_text("out"), "dada");
     EXPECT_EQ(join({"-dst-file", "out", "a", "out"}), 0); // the old text of the destination itself
     EXPECT_EQ(read_text("out"), "Adada");
-    EXPECT_EQ(join({"-dst-file", "out"}), 0);
-    EXPECT_EQ(read_text("out"), "");
+    EXPECT_EQ(join({"-dst-file", "empty"}), 0);
+    EXPECT_EQ(read_text("empty"), "");
 }
 
 TEST_F(joinfiles, a_command_file_replaces_the_rest_of_the_line)
@@ -67,8 +67,14 @@ TEST_F(joinfiles, a_failure_leaves_the_destination_and_says_why)
     } cases[] = {
         {{}, "joinfiles: Usage"},
         {{"-dst-file", "out", "a", "-h"}, "joinfiles: Usage"},
-        {{"a", "-dst-file"}, "no dst file"},
-        {{"-dst-file", "out", "-cmd-file"}, "open argv file"},
+        {{"a"}, "no dst file"},
+        {{"a", "-dst-file"}, "-dst-file without a name"},
+        {{"-dst-file", "out"},
+         "no files to join into >out<: File exists"}, // whose pages got lost on the way here
+        {{"-dst-file", "out", "a", ""}, "a file without a name"},
+        {{"-dst-file", "out", "-src-path", "", "a"}, "-src-path without a name"},
+        {{"-dst-file", "out", "-scr-path", "d", "a"}, "open >-scr-path<: No such file"},
+        {{"-dst-file", "out", "-cmd-file"}, "-cmd-file without a name"},
         {{"-dst-file", "out", "-cmd-file", "none"}, "open argv file >none<: No such file"},
         {{"-dst-file", "out", "-cmd-file", "loop"}, "open argv file >loop<: Too many levels"},
         {{"-dst-file", "out", "a", "none", "b"}, "open >none<: No such file"},
