@@ -1,4 +1,4 @@
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/log.h"
 #include "hotkeys/hotkey_db.h"

@@ -1,5 +1,5 @@
 #include "../tests/jobs/jobs_home.h"
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "config/kvn_cfg.h"
 #include "dialog/kvn_gtk.h"
 #include "imgmng/img_transaction.h"

@@ -1,6 +1,6 @@
 #include "../tests/dialog/user.h"
 #include "../tests/quickscan/quick_scan_program.h"
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "dialog/kvn_gtk.h"
 #include "platform/process.h"
 #include "script/signal_call.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "config/awaited.h"
+#include "commands/awaited.h"
 
 #include <cstdint>
 #include <string>

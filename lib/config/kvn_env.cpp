@@ -1,10 +1,10 @@
 #include "config/kvn_env.h"
 
+#include "commands/user_talk.h"
 #include "config/cfg.h"
 #include "config/global_prop.h"
 #include "config/kvn_sym.h"
 #include "config/moved_folder.h"
-#include "config/user_talk.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/clv_sym_file.h"

@@ -1,6 +1,6 @@
 #include "dialog/app_running_widget.h"
 
-#include "config/app_running.h"
+#include "commands/app_running.h"
 #include "dialog/window_front.h"
 
 void set_app_running_widget(GtkWidget *window)

@@ -1,6 +1,6 @@
 #include "dialog/clv_ask.h"
 
-#include "config/user_talk.h"
+#include "commands/user_talk.h"
 #include "dialog/clv_popup.h"
 #include "dialog/clv_status.h"
 #include "dialog/destroy_from_thread.h"

@@ -45,7 +45,7 @@ struct clv_answer {
 int clv_status_ask(GtkWidget *parent, GtkWidget *icon, const char *text,
                    const std::vector<clv_answer> &answers);
 
-// What code without windows tells and asks, from any thread (config/user_talk.h): above the window that the
+// What code without windows tells and asks, from any thread (commands/user_talk.h): above the window that the
 // user works in. Each returns when he has read or answered it, or the program ends.
 void popup_tell(const char *text);
 bool popup_ask(const char *text, bool return_means_yes);

@@ -1,8 +1,8 @@
 #include "dialog/clv_status.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
+#include "commands/user_talk.h"
 #include "config/kvn_env.h"
-#include "config/user_talk.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/icon.h"

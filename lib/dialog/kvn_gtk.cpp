@@ -1,8 +1,8 @@
 #include "dialog/kvn_gtk.h"
 
+#include "commands/user_talk.h"
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
-#include "config/user_talk.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_popup.h"
 #include "dialog/icon.h"

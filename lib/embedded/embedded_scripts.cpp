@@ -1,7 +1,7 @@
 #include "embedded/embedded_scripts.h"
 
-#include "config/activity.h"
-#include "config/app_running.h"
+#include "commands/activity.h"
+#include "commands/app_running.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"

@@ -1,7 +1,7 @@
 #include "embedded/lua_kvn_thread.h"
 
-#include "config/activity.h"
-#include "config/app_running.h"
+#include "commands/activity.h"
+#include "commands/app_running.h"
 #include "embedded/lua_functions.h"
 #include "embedded/lua_script.h"
 #include "foundation/app_stop.h"

@@ -5,7 +5,7 @@
 #include <string>
 
 // Runs a user's script on a thread of its own, as often as its owner likes. "signal-stop" ends all scripts,
-// and ACTIVE_LUA (config/activity.h) is set while one runs.
+// and ACTIVE_LUA (commands/activity.h) is set while one runs.
 struct lua_kvn_thread;
 
 enum lua_source { LUA_FILE = 1, LUA_TEXT = 2 };

@@ -1,11 +1,11 @@
 #include "finalize/clv_finalize_job.h"
 
+#include "commands/user_talk.h"
 #include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
 #include "config/kvn_sym.h"
-#include "config/user_talk.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_err.h"
 #include "finalize/finalize_leftovers.h"

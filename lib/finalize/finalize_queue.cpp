@@ -1,9 +1,9 @@
 #include "finalize/finalize_queue.h"
 
+#include "commands/signal_hook.h"
+#include "commands/user_talk.h"
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
-#include "config/signal_hook.h"
-#include "config/user_talk.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_job_request.h"
 #include "finalize/finalize_leftovers.h"

@@ -1,6 +1,6 @@
 #include "hotkeys/hotkey_dispatch.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"

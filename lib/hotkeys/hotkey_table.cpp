@@ -1,6 +1,6 @@
 #include "hotkeys/hotkey_table.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "dialog/widget_class.h"
 #include "hotkeys/hotkey_translate.h"
 #include "hotkeys/signal_hotkey_run.h"

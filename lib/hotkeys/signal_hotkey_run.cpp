@@ -1,9 +1,9 @@
 #include "hotkeys/signal_hotkey_run.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
+#include "commands/signal_hook.h"
+#include "commands/user_talk.h"
 #include "config/global_prop.h"
-#include "config/signal_hook.h"
-#include "config/user_talk.h"
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"

@@ -1,6 +1,6 @@
 #include "img-window/clv_img_mng_members.h"
 
-#include "config/app_running.h"
+#include "commands/app_running.h"
 #include "dialog/wait_for.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"

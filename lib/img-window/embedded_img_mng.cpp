@@ -1,6 +1,6 @@
 #include "img-window/embedded_members.h"
 
-#include "config/awaited.h"
+#include "commands/awaited.h"
 #include "foundation/log.h"
 #include "view/clv_view.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "pages/page_zones.h"
 #include "platform/worker.h"
 

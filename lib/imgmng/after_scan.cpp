@@ -1,7 +1,7 @@
 #include "imgmng/after_scan.h"
 
+#include "commands/signal_hook.h"
 #include "config/kvn_env.h"
-#include "config/signal_hook.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"

@@ -1,10 +1,10 @@
 #include "imgmng/img_import.h"
 
+#include "commands/signal_hook.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_text.h"
 #include "config/kvn_env.h"
 #include "config/kvn_version.h"
-#include "config/signal_hook.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"

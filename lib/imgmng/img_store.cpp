@@ -1,7 +1,7 @@
 #include "imgmng/img_store.h"
 
+#include "commands/signal_hook.h"
 #include "config/kvn_cfg_job_dir.h"
-#include "config/signal_hook.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_lock.h"
 #include "foundation/clv_path.h"

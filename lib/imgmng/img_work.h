@@ -1,6 +1,6 @@
 #pragma once
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "imgmng/img_change.h"
 #include "imgmng/img_store.h"
 #include "imgmng/img_turn.h"

@@ -1,9 +1,9 @@
 #include "imgmng/virtual_rescan.h"
 
+#include "commands/signal_hook.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_merge.h"
 #include "config/kvn_cfg_text.h"
-#include "config/signal_hook.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_status_flag.h"
 #include "foundation/clv_str.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "config/activity.h"
-#include "config/awaited.h"
+#include "commands/activity.h"
+#include "commands/awaited.h"
 #include "dialog/clv_status.h"
 #include "img-window/clv_img_mng.h"
 #include "imgmng/scan_to_job.h"

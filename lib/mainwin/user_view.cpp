@@ -1,9 +1,9 @@
 #include "mainwin/user_view.h"
 
+#include "commands/user_talk.h"
 #include "config/global_prop.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
-#include "config/user_talk.h"
 #include "dialog/widget_class.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"

@@ -1,7 +1,7 @@
 #include "pages/index_form.h"
 
+#include "commands/user_talk.h"
 #include "config/kvn_cfg.h"
-#include "config/user_talk.h"
 #include "foundation/clv_file.h"
 #include "script/kvn_script.h"
 #include "script/signal_command.h"

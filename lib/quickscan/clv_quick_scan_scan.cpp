@@ -1,4 +1,4 @@
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "config/kvn_env.h"
 #include "control-bars/clv_ctrl.h"
 #include "foundation/clv_file.h"

@@ -1,6 +1,6 @@
 #include "remote/kvn_remote_ctrl.h"
 
-#include "config/signal_hook.h"
+#include "commands/signal_hook.h"
 #include "foundation/log.h"
 
 namespace

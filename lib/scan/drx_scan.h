@@ -1,7 +1,7 @@
 #pragma once
 
-#include "config/activity.h"
-#include "config/awaited.h"
+#include "commands/activity.h"
+#include "commands/awaited.h"
 #include "image/img_type.h"
 #include "parameters/drx_scan_par.h"
 #include "scanner/drx_req.h"

@@ -1,6 +1,6 @@
 #include "scanner/clv_events.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
 #include "platform/stop.h"

@@ -1,8 +1,8 @@
 #include "script-widgets/scr_cfg_box.h"
 
+#include "commands/user_talk.h"
 #include "config/cfg.h"
 #include "config/kvn_env.h"
-#include "config/user_talk.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"

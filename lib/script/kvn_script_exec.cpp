@@ -1,6 +1,6 @@
+#include "commands/user_talk.h"
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
-#include "config/user_talk.h"
 #include "dialog/clv_dialog.h"
 #include "foundation/log.h"
 #include "parameters/drx_par_check.h"

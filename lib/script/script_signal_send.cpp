@@ -1,6 +1,6 @@
 #include "script/script_signal_send.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "config/global_prop.h"
 #include "script/signal_call.h"
 

@@ -1,6 +1,6 @@
 #include "script/script_state.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "foundation/clv_str.h"
 #include "platform/gui_call.h"
 #include "script/signal_call.h"

@@ -1,8 +1,8 @@
 #include "script/signal_call.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
+#include "commands/user_talk.h"
 #include "config/global_prop.h"
-#include "config/user_talk.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status.h"
 #include "dialog/modal_loop.h"

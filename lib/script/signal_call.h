@@ -1,6 +1,6 @@
 #pragma once
 
-#include "config/signal_hook.h"
+#include "commands/signal_hook.h"
 #include "foundation/min_lex.h"
 
 #include <gtk/gtk.h>

@@ -1,7 +1,7 @@
 #include "script/signal_command.h"
 
-#include "config/activity.h"
-#include "config/user_talk.h"
+#include "commands/activity.h"
+#include "commands/user_talk.h"
 #include "dialog/wait_for.h"
 #include "foundation/log.h"
 #include "script/script_signal.h"

@@ -1,4 +1,4 @@
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "config/global_prop.h"
 #include "foundation/clv_file.h"
 #include "foundation/log.h"

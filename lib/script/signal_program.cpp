@@ -1,6 +1,6 @@
 #include "script/signal_program.h"
 
-#include "config/app_running.h"
+#include "commands/app_running.h"
 #include "foundation/log.h"
 #include "platform/gui_call.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "config/user_talk.h"
+#include "commands/user_talk.h"
 
 #include <functional>
 #include <memory>

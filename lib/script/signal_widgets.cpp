@@ -1,6 +1,6 @@
 #include "script/signal_widgets.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "config/global_prop.h"
 #include "dialog/widget_class.h"
 #include "platform/gui_call.h"

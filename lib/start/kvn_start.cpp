@@ -1,9 +1,9 @@
 #include "start/kvn_start.h"
 
-#include "config/app_running.h"
+#include "commands/app_running.h"
+#include "commands/user_talk.h"
 #include "config/global_prop.h"
 #include "config/kvn_home.h"
-#include "config/user_talk.h"
 #include "foundation/app_signal.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"

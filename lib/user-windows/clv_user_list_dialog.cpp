@@ -1,7 +1,7 @@
 #include "user-windows/clv_user_list_dialog.h"
 
+#include "commands/signal_hook.h"
 #include "config/kvn_env.h"
-#include "config/signal_hook.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_status_line.h"
 #include "dialog/dialog_rows.h"

@@ -1,8 +1,8 @@
 #include "users/modes.h"
 
+#include "commands/signal_hook.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
-#include "config/signal_hook.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"

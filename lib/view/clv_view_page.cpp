@@ -1,4 +1,4 @@
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "dialog/wait_for.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"

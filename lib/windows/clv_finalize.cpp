@@ -1,6 +1,6 @@
 #include "windows/clv_finalize.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_show_file.h"

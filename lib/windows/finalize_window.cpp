@@ -1,6 +1,6 @@
 #include "windows/finalize_window.h"
 
-#include "config/app_running.h"
+#include "commands/app_running.h"
 #include "config/global_prop.h"
 #include "dialog/clv_top.h"
 #include "foundation/lang.h"
@@ -19,7 +19,7 @@ GtkWidget *queue_of_program(bool raise)
 {
     if (own_window)
         return finalize_window_queue(own_window);
-    if (!global_prop.finalize_enabled || app_running(FINALIZE_WINDOW_NAME, raise))
+    if (!global_prop.finalize_enabled || (!global_prop.test_scan && app_running(FINALIZE_WINDOW_NAME, raise)))
         return nullptr;
     own_window = finalize_window_new();
     app_running_set_raise(

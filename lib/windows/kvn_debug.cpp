@@ -1,7 +1,7 @@
 #include "windows/kvn_debug.h"
 
+#include "commands/user_talk.h"
 #include "config/kvn_env.h"
-#include "config/user_talk.h"
 #include "dialog/clv_ask.h"
 #include "dialog/clv_popup.h"
 #include "dialog/file_sel.h"

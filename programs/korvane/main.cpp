@@ -3,7 +3,7 @@
 #include "previous_templates.h"
 #include "script/signal_properties.h"
 
-#include "config/app_running.h"
+#include "commands/app_running.h"
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "config/kvn_version.h"
@@ -155,7 +155,7 @@ void run(const korvane_options &options)
 int main(int argc, char **argv)
 {
     const korvane_options options = korvane_options_read(argc, argv);
-    if (options.print == korvane_options::NOTHING && app_running(WINDOW_NAME, true))
+    if (options.print == korvane_options::NOTHING && !global_prop.test_scan && app_running(WINDOW_NAME, true))
         return 0;
     kvn_print_version_ids();
     if (options.print != korvane_options::NOTHING)

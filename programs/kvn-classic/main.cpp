@@ -1,7 +1,7 @@
 #include "classic_options.h"
 #include "classic_window.h"
 
-#include "config/app_running.h"
+#include "commands/app_running.h"
 #include "config/global_prop.h"
 #include "config/kvn_version.h"
 #include "dialog/clv_ask.h"

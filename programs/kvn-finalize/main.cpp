@@ -1,4 +1,4 @@
-#include "config/app_running.h"
+#include "commands/app_running.h"
 #include "config/global_prop.h"
 #include "config/kvn_home.h"
 #include "dialog/app_running_widget.h"

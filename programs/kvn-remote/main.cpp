@@ -1,4 +1,4 @@
-#include "config/app_running.h"
+#include "commands/app_running.h"
 #include "foundation/clv_args.h"
 #include "foundation/log.h"
 #include "foundation/name_table.h"

@@ -1,5 +1,5 @@
-#include "config/app_running.h"
-#include "config/user_talk.h"
+#include "commands/app_running.h"
+#include "commands/user_talk.h"
 #include "dialog/app_running_widget.h"
 #include "dialog/clv_dialog.h"
 #include "dialog/kvn_gtk.h"

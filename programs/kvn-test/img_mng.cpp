@@ -1,6 +1,6 @@
 #include "test_row.h"
 
-#include "config/app_running.h"
+#include "commands/app_running.h"
 #include "dialog/clv_status.h"
 #include "dialog/kvn_gtk.h"
 #include "foundation/log.h"

@@ -1,7 +1,7 @@
 #include "scanner_by_name.h"
 #include "test_row.h"
 
-#include "config/app_running.h"
+#include "commands/app_running.h"
 #include "config/kvn_env.h"
 #include "foundation/clv_time.h"
 #include "foundation/log.h"

@@ -1,4 +1,4 @@
-#include "config/app_running.h"
+#include "commands/app_running.h"
 #include "dialog/app_running_widget.h"
 #include "temp_folder.h"
 

@@ -1,6 +1,6 @@
 #include "embedded/embedded_scripts.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "config/kvn_env.h"
 #include "config/kvn_version.h"
 #include "dialog/user.h"

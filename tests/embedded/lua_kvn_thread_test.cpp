@@ -1,6 +1,6 @@
 #include "embedded/lua_kvn_thread.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "config/kvn_env.h"
 #include "dialog/user.h"
 #include "platform/data_path.h"

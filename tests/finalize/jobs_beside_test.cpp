@@ -1,4 +1,4 @@
-#include "config/user_talk.h"
+#include "commands/user_talk.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_create_job_file.h"
 #include "finalize/finalize_exec.h"

@@ -1,6 +1,6 @@
 #include "hotkeys/clv_hotkey.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "dialog/user.h"
 #include "hotkeys/clv_hotkey_box.h"
 #include "hotkeys/clv_hotkey_dialog.h"

@@ -1,6 +1,6 @@
 #include "hotkeys/hotkey_generate.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "hotkeys/hotkey_dispatch.h"
 #include "script/clv_script.h"
 #include "script/script_module.h"

@@ -1,6 +1,6 @@
 #include "hotkeys/hotkey_table.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_status.h"
 #include "dialog/full_screen.h"

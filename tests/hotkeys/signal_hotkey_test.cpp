@@ -1,6 +1,6 @@
 #include "hotkeys/signal_hotkey_run.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "platform/gui_call.h"
 #include "script/script_signal.h"
 #include "script/signal_program.h"

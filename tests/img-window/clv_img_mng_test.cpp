@@ -1,6 +1,6 @@
+#include "commands/user_talk.h"
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
-#include "config/user_talk.h"
 #include "dialog/wait_for.h"
 #include "editors/source_view.h"
 #include "image/clv_img_check.h"

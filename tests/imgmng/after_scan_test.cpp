@@ -1,8 +1,8 @@
 #include "imgmng/after_scan.h"
 
 #include "bar_code_page.h"
+#include "commands/signal_hook.h"
 #include "config/kvn_env.h"
-#include "config/signal_hook.h"
 #include "imgmng/img_import.h"
 #include "job_folder.h"
 #include "platform/process.h"

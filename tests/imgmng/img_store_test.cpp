@@ -1,5 +1,5 @@
 #include "bin_path.h"
-#include "config/signal_hook.h"
+#include "commands/signal_hook.h"
 #include "image/img_files.h"
 #include "imgmng/img_check.h"
 #include "imgmng/img_edit.h"

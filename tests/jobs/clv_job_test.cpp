@@ -1,9 +1,9 @@
 #include "job/job_list.h"
 #include "jobs/clv_job.h"
 
+#include "commands/user_talk.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_cfg_job_dir.h"
-#include "config/user_talk.h"
 #include "dialog/user.h"
 #include "foundation/clv_sym_file.h"
 #include "job/job_template.h"

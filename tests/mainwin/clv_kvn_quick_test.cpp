@@ -1,4 +1,4 @@
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "main_window.h"
 #include "parameters/drx_par_entry.h"
 #include "parameters/drx_par_update.h"

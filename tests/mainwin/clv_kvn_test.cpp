@@ -1,7 +1,7 @@
 #include "main_window.h"
 
-#include "config/activity.h"
-#include "config/user_talk.h"
+#include "commands/activity.h"
+#include "commands/user_talk.h"
 #include "dialog/clv_popup.h"
 #include "finalize/finalize_marker.h"
 #include "image/clv_img_check.h"

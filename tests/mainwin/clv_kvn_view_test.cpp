@@ -1,7 +1,7 @@
 #include "../dialog/user.h"
 #include "../jobs/jobs_home.h"
+#include "commands/user_talk.h"
 #include "config/global_prop.h"
-#include "config/user_talk.h"
 #include "mainwin/clv_kvn.h"
 #include "script/signal_call.h"
 

@@ -2,7 +2,7 @@
 #include "main_window.h"
 #include "script/signal_properties.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "config/global_prop.h"
 #include "imgmng/img_import.h"
 #include "scanner/kvn_scanner_cfg.h"

@@ -1,5 +1,5 @@
 #include "bin_path.h"
-#include "config/app_running.h"
+#include "commands/app_running.h"
 #include "config/kvn_cfg.h"
 #include "imgmng/img_store.h"
 #include "job/job_list.h"

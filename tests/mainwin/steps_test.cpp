@@ -1,8 +1,8 @@
 #include "main_window.h"
 
-#include "config/activity.h"
-#include "config/app_running.h"
-#include "config/awaited.h"
+#include "commands/activity.h"
+#include "commands/app_running.h"
+#include "commands/awaited.h"
 #include "embedded/lua_kvn_thread.h"
 #include "hotkeys/signal_hotkey_run.h"
 #include "image/clv_img_check.h"

@@ -1,8 +1,8 @@
 #include "pages/clv_img_cmd.h"
 
 #include "../dialog/user.h"
+#include "commands/user_talk.h"
 #include "config/kvn_cfg.h"
-#include "config/user_talk.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
 #include "temp_folder.h"

@@ -1,6 +1,6 @@
 #include "finalize/finalize_job.h"
 
-#include "config/user_talk.h"
+#include "commands/user_talk.h"
 #include "disk_without_marks.h"
 #include "finalize/finalize_maker.h"
 #include "image/clv_img_check.h"

@@ -1,5 +1,5 @@
 #include "bin_path.h"
-#include "config/app_running.h"
+#include "commands/app_running.h"
 #include "platform/process.h"
 #include "temp_folder.h"
 

@@ -1,6 +1,6 @@
-#include "config/app_running.h"
-#include "config/signal_hook.h"
-#include "config/user_talk.h"
+#include "commands/app_running.h"
+#include "commands/signal_hook.h"
+#include "commands/user_talk.h"
 #include "program_test.h"
 
 #include <atomic>

@@ -1,5 +1,5 @@
 #include "../dialog/user.h"
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "config/global_prop.h"
 #include "config/kvn_cfg.h"
 #include "foundation/clv_str.h"

@@ -1,6 +1,6 @@
 #include "scanner/clv_events.h"
 
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "parameters/drx_par_req.h"
 #include "platform/stop.h"
 #include "scanner/drx_image.h"

@@ -1,5 +1,5 @@
 #include "cfg_form.h"
-#include "config/user_talk.h"
+#include "commands/user_talk.h"
 #include "dialog/user.h"
 #include "net/clv_inet.h"
 #include "own_port.h"

@@ -1,4 +1,4 @@
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "config/global_prop.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"

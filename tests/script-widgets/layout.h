@@ -1,6 +1,6 @@
 #pragma once
 
-#include "config/user_talk.h"
+#include "commands/user_talk.h"
 #include "script/kvn_script.h"
 #include "script/script_signal.h"
 

@@ -1,7 +1,7 @@
 #include "cfg_form.h"
+#include "commands/user_talk.h"
 #include "config/job_counter.h"
 #include "config/kvn_sym.h"
-#include "config/user_talk.h"
 #include "foundation/clv_sym_file.h"
 #include "script/script_signal.h"
 

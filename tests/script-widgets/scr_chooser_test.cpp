@@ -1,4 +1,4 @@
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
 #include "masks/mask_job.h"

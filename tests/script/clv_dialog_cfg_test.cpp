@@ -1,6 +1,6 @@
 #include "script/clv_dialog_cfg.h"
 
-#include "config/user_talk.h"
+#include "commands/user_talk.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
 

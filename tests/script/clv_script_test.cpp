@@ -1,7 +1,7 @@
 #include "script/clv_script.h"
 
+#include "commands/user_talk.h"
 #include "config/kvn_env.h"
-#include "config/user_talk.h"
 #include "dialog/user.h"
 #include "temp_folder.h"
 

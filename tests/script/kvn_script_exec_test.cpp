@@ -1,4 +1,4 @@
-#include "config/user_talk.h"
+#include "commands/user_talk.h"
 #include "dialog/clv_dialog.h"
 #include "dialog/user.h"
 #include "script/kvn_script.h"

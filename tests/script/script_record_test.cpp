@@ -1,7 +1,7 @@
 #include "script/script_record.h"
 
+#include "commands/signal_hook.h"
 #include "config/global_prop.h"
-#include "config/signal_hook.h"
 #include "dialog/user.h"
 #include "foundation/clv_lex.h"
 #include "script/script_signal.h"

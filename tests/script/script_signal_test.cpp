@@ -1,7 +1,7 @@
 #include "script/script_signal.h"
 
-#include "config/activity.h"
-#include "config/signal_hook.h"
+#include "commands/activity.h"
+#include "commands/signal_hook.h"
 #include "dialog/user.h"
 #include "platform/gui_call.h"
 #include "script/script_signal_send.h"

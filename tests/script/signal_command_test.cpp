@@ -1,7 +1,7 @@
 #include "script/signal_command.h"
 
 #include "../dialog/user.h"
-#include "config/activity.h"
+#include "commands/activity.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"

@@ -4,8 +4,8 @@
 #include "own_port.h"
 #include "temp_folder.h"
 
+#include "commands/user_talk.h"
 #include "config/global_prop.h"
-#include "config/user_talk.h"
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "naming/name_predefined.h"

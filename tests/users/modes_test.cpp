@@ -3,8 +3,8 @@
 #include "config/kvn_cfg.h"
 #include "other_user.h"
 
+#include "commands/signal_hook.h"
 #include "config/kvn_env.h"
-#include "config/signal_hook.h"
 #include "platform/data_path.h"
 #include "temp_folder.h"
 

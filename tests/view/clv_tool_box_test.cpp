@@ -1,6 +1,6 @@
 #include "view/clv_tool_box.h"
 
-#include "config/user_talk.h"
+#include "commands/user_talk.h"
 #include "dialog/user.h"
 #include "script/signal_call.h"
 #include "tools_on_page.h"

@@ -1,4 +1,4 @@
-#include "config/user_talk.h"
+#include "commands/user_talk.h"
 
 #include "foundation/log.h"
 

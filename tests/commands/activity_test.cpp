@@ -1,4 +1,4 @@
-#include "config/activity.h"
+#include "commands/activity.h"
 
 #include <gtest/gtest.h>
 

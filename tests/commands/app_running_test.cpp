@@ -1,7 +1,6 @@
-#include "config/app_running.h"
-#include "config/global_prop.h"
-#include "config/signal_hook.h"
-#include "config/user_talk.h"
+#include "commands/app_running.h"
+#include "commands/signal_hook.h"
+#include "commands/user_talk.h"
 
 #include "temp_folder.h"
 
@@ -84,10 +83,7 @@ TEST_F(app_running_test, a_second_start_brings_the_first_to_the_front)
     other_program early([] { return app_running("ClvKorvane", true); }),
         quiet([] { return app_running("ClvKorvane", false); }),
         second([] { return app_running("ClvKorvane", true); }),
-        another([] { return app_running("ClvQuickScan", true); }), testing([] {
-            global_prop.test_scan = true;
-            return app_running("ClvKorvane", true);
-        });
+        another([] { return app_running("ClvQuickScan", true); });
     int raised = 0;
     EXPECT_FALSE(app_running("ClvKorvane", true));
     EXPECT_FALSE(app_running("ClvKorvane", true)); // that is this program itself
@@ -98,7 +94,6 @@ TEST_F(app_running_test, a_second_start_brings_the_first_to_the_front)
     EXPECT_EQ(second.run(), 1);
     EXPECT_EQ(raised, 1);
     EXPECT_EQ(another.run(), 0);
-    EXPECT_EQ(testing.run(), 0);
     EXPECT_EQ(raised, 1);
 }
 

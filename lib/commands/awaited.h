@@ -4,7 +4,7 @@
 
 void activity_changed(); // wakes whoever is in activity_wait: he looks again
 
-// A value that others wait for with activity_wait (config/activity.h). Any thread sets it.
+// A value that others wait for with activity_wait (commands/activity.h). Any thread sets it.
 template <class T>
 class awaited
 {

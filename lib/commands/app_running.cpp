@@ -1,9 +1,8 @@
-#include "config/app_running.h"
+#include "commands/app_running.h"
 
-#include "config/activity.h"
-#include "config/global_prop.h"
-#include "config/signal_hook.h"
-#include "config/user_talk.h"
+#include "commands/activity.h"
+#include "commands/signal_hook.h"
+#include "commands/user_talk.h"
 #include "foundation/app_signal.h"
 #include "foundation/clv_args.h"
 #include "foundation/log.h"
@@ -142,7 +141,7 @@ void end_session()
 
 bool app_running(const char *name, bool raise)
 {
-    if (global_prop.test_scan || held.contains(name))
+    if (held.contains(name))
         return false;
     const auto take = [name] { return held[name].take(name, std::bind_front(receive, std::string(name))); };
     one_instance::result result = take();

@@ -72,7 +72,7 @@ unsigned activity_program();
 std::string activity_refusal(unsigned beside);
 
 // Waits until `done` holds, which looks at the functions above and at values that are `awaited`
-// (config/awaited.h). False: a stop came first, or patience has ended.
+// (commands/awaited.h). False: a stop came first, or patience has ended.
 bool activity_wait(const std::function<bool()> &done, const std::stop_token &stop,
                    std::chrono::milliseconds patience = std::chrono::hours(1000));
 

@@ -1,4 +1,4 @@
-#include "config/signal_hook.h"
+#include "commands/signal_hook.h"
 
 #include "foundation/log.h"
 

@@ -1,6 +1,6 @@
-#include "config/activity.h"
+#include "commands/activity.h"
 
-#include "config/awaited.h"
+#include "commands/awaited.h"
 #include "foundation/lang.h"
 
 #include <algorithm>
