@@ -1,16 +1,18 @@
 #include "foundation/clv_args.h"
 
-#include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/name_table.h"
+#include "platform/descriptor.h"
 
 #include <cctype>
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
 #include <cstring>
+#include <fcntl.h>
 #include <glib.h>
 #include <memory>
+#include <unistd.h>
 
 namespace
 {
@@ -141,9 +143,19 @@ argv_result argv_get_flags_by_str(arg_cursor &cursor, std::span<const name_id> t
 
 std::vector<std::string> gen_argv(std::string_view text) { return split(text, false); }
 
+std::optional<std::string> argv_read_file(const char *path)
+{
+    const descriptor file(open(path, O_RDONLY | O_CLOEXEC));
+    std::string text, block(1 << 16, '\0');
+    ssize_t size = -1;
+    while (file.fd >= 0 && (size = read(file.fd, block.data(), block.size())) > 0)
+        text.append(block, 0, static_cast<size_t>(size));
+    return size == 0 ? std::optional(text) : std::nullopt;
+}
+
 std::optional<std::vector<std::string>> gen_argv_from_file(const char *path)
 {
-    auto text = clv_read_file(path);
+    auto text = argv_read_file(path);
     if (!text)
         return {};
     return split(*text, true);

@@ -50,6 +50,8 @@ argv_result argv_get_flags_by_str(arg_cursor &cursor, std::span<const name_id> t
 // keeps a quote inside the argument, and stays there itself.
 std::vector<std::string> gen_argv(std::string_view text);
 
+// All of a file that the user names, which may be a pipe: /dev/stdin, <(...). Nothing: errno says why.
+std::optional<std::string> argv_read_file(const char *path);
 // The arguments in a command-line file: "#" outside quotes begins a comment, line ends are blanks.
 // What gen_argv_escape wrote reads back the same. Nothing when the file cannot be read; errno says why.
 std::optional<std::vector<std::string>> gen_argv_from_file(const char *path);

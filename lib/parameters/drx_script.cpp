@@ -1,5 +1,6 @@
 #include "parameters/drx_script.h"
 
+#include "foundation/clv_args.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_time.h"
 #include "foundation/log.h"
@@ -62,6 +63,18 @@ int run_all(drx_script &script, const std::stop_token &stop, int &finished)
     return DRX_OK;
 }
 
+// Before anything is scanned: afterwards the page would have no place.
+bool has_room(const drx_script &script)
+{
+    for (const drx_script_cmd_rec &command : script.commands)
+        if (command.word->makes_file() && clv_exists(command.argument.c_str())) {
+            fprintf(stderr, "drx_script_exec: ERROR line %d: there is a file >%s< already\n", command.line,
+                    command.argument.c_str());
+            return false;
+        }
+    return true;
+}
+
 } // namespace
 
 std::shared_ptr<drx_script> drx_script_new(const char *host, const char *proxy)
@@ -82,7 +95,7 @@ std::shared_ptr<drx_script> drx_script_mem(const char *host, const char *proxy, 
 
 std::shared_ptr<drx_script> drx_script_file(const char *host, const char *proxy, const char *file)
 {
-    std::optional<std::string> text = clv_read_file(file);
+    std::optional<std::string> text = argv_read_file(file);
     if (!text) {
         fprintf(stderr, "drx_script_file: ERROR open >%s<: %s\n", file, strerror(errno));
         return nullptr;
@@ -92,6 +105,8 @@ std::shared_ptr<drx_script> drx_script_file(const char *host, const char *proxy,
 
 int drx_script_exec(drx_script &script, std::stop_token stop)
 {
+    if (!has_room(script))
+        return DRX_API_ERR_WRITE_FILE;
     drx_req &req = *script.req;
     const drx_host start = drx_get_host(req);
     clv_time watch;

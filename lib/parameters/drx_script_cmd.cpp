@@ -15,6 +15,7 @@
 #include "scanner/drx_transfer.h"
 
 #include <cerrno>
+#include <filesystem>
 #include <glib.h>
 #include <memory>
 #include <utility>
@@ -124,14 +125,14 @@ std::string file_on_its_way(const std::string &directory)
     return gen_path({directory, std::string(".image-") + name.get()});
 }
 
-// Into the file that the user names, or the next one of the script's folder that is not there yet. Only a
-// whole image gets that name.
+// Into the file that the user names, or the next one of the script's folder. Only a whole image gets that
+// name, and never that of another one: in a script that loops, the next of a name gets a number.
 int fetch(drx_script &script, const std::string &name, const char *kind, int &count,
           int (*to_file)(drx_req &, const char *))
 {
-    auto numbered = [&] { return gen_path({script.path, clv_strdup_printf("%s-%05d", kind, count)}); };
-    const std::string base = name.empty() ? numbered() : name;
-    const std::string directory = clv_split_path_file(base).directory, part = file_on_its_way(directory);
+    const std::filesystem::path wanted = name.empty() ? gen_path({script.path, kind}) : name;
+    const std::string directory = wanted.has_parent_path() ? wanted.parent_path().string() : ".";
+    const std::string part = file_on_its_way(directory);
     if (cre_dir(nullptr, directory.c_str()) != CRE_DIR_OK)
         return DRX_API_ERR_FILE_OPEN;
     int result = to_file(*script.req, part.c_str());
@@ -139,17 +140,19 @@ int fetch(drx_script &script, const std::string &name, const char *kind, int &co
         clv_unlink(part.c_str());
         return result;
     }
-    const std::string ending = std::string(".") + clv_get_img_ext(script.req->image_type);
-    std::string file = name.empty() ? base + ending : name;
+    const std::string ending = name.empty() ? std::string(".") + clv_get_img_ext(script.req->image_type)
+                                            : wanted.extension().string();
+    const std::string stem = (wanted.parent_path() / wanted.stem()).string();
+    int of_that_name = 0, &number = name.empty() ? count : of_that_name;
+    std::string file;
     const auto give_name = [&] {
-        return name.empty() ? rename_new(part.c_str(), file.c_str()) == 0
-                            : !write_protected(file.c_str()) && rename(part.c_str(), file.c_str()) == 0;
+        file = name.empty() || number ? clv_strdup_printf("%s-%05d%s", stem.c_str(), number, ending.c_str())
+                                      : name;
+        return rename_new(part.c_str(), file.c_str()) == 0;
     };
     bool named;
-    while (!(named = give_name()) && name.empty() && errno == EEXIST) {
-        ++count;
-        file = numbered() + ending;
-    }
+    while (!(named = give_name()) && errno == EEXIST)
+        ++number;
     ++count;
     show("file", named ? file : part);
     return named ? result : int(DRX_API_ERR_WRITE_FILE);
@@ -313,6 +316,11 @@ int wait(drx_script &script, const command &cmd)
 }
 
 int nothing(drx_script &, const command &) { return DRX_OK; }
+int only_logged(drx_script &, const command &cmd)
+{
+    printf("         %s is what a program did, and no command: skipped\n", cmd.word->name);
+    return DRX_OK;
+}
 
 // ---- test_set_cmp: does the scanner keep what it was told? ----
 
@@ -373,29 +381,29 @@ constexpr drx_script_word WORDS[] = {
      address<&drx_host::address, drx_set_host>},
     {"proxy", "a", "[address[:port]]", "The same for the proxy on the way to it",
      address<&drx_host::proxy, drx_set_proxy>},
-    {"curl", "t", "on|off", "Use curl on or off", turn<&drx_req::use_curl>},
-    {"https", "t", "on|off", "Use https on or off, needs curl on", turn<&drx_req::use_https>},
+    {"curl", "w", "on|off", "Use curl on or off", turn<&drx_req::use_curl>, "on off"},
+    {"https", "w", "on|off", "Use https on or off, needs curl on", turn<&drx_req::use_https>, "on off"},
     {"open", "", "", "Opens a session", open},
     {"close", "", "", "Closes the session", close},
     {"session_id", "a", "[id]", "Goes on with that session; shows the current one", session_id},
 
     {"scan", "", "", "Scans; waits for the start button where the settings say so", scan},
-    {"preview", "t", "[\"file\"]", "Fetches the preview, into the next preview-00000 without a file",
+    {"preview", "f", "[\"file\"]", "Fetches the preview, into the next preview-00000 without a file",
      preview},
-    {"image", "t", "[\"file\"]", "Fetches the image, into the next image-00000 without a file", image},
-    {"preview_save_as", "T", "\"file\"", "", preview},
-    {"image_save_as", "T", "\"file\"", "", image},
+    {"image", "f", "[\"file\"]", "Fetches the image, into the next image-00000 without a file", image},
+    {"preview_save_as", "F", "\"file\"", "", preview},
+    {"image_save_as", "F", "\"file\"", "", image},
     {"path", "t", "[\"folder\"]", "Where these go", path},
     {"front", "", "", "What follows concerns the front side", turn_to<DRX_FRONT>},
     {"back", "", "", "What follows concerns the back side", turn_to<DRX_BACK>},
 
     {"get", "t", "\"parameter\"|all", "Shows a setting, or all", get, "all"},
-    {"get_all", "", "", "", get_all<DRX_PAR_SCAN>},
-    {"get_image_all", "", "", "All settings for images that are scanned", get_all<DRX_PAR_IMAGE>},
-    {"get_debug_all", "", "", "All settings for service", get_all<DRX_PAR_DEBUG>},
-    {"get_str_all", "", "", "All settings as one text, such as set takes", get_str_all<DRX_PAR_SCAN>},
-    {"get_str_image_all", "", "", "The same for images that are scanned", get_str_all<DRX_PAR_IMAGE>},
-    {"get_str_debug_all", "", "", "The same for service", get_str_all<DRX_PAR_DEBUG>},
+    {"get_all", "w", "", "", get_all<DRX_PAR_SCAN>, "all"},
+    {"get_image_all", "w", "", "All settings for images that are scanned", get_all<DRX_PAR_IMAGE>, "all"},
+    {"get_debug_all", "w", "", "All settings for service", get_all<DRX_PAR_DEBUG>, "all"},
+    {"get_str_all", "w", "", "All settings as one text, such as set takes", get_str_all<DRX_PAR_SCAN>, "all"},
+    {"get_str_image_all", "w", "", "The same for images that are scanned", get_str_all<DRX_PAR_IMAGE>, "all"},
+    {"get_str_debug_all", "w", "", "The same for service", get_str_all<DRX_PAR_DEBUG>, "all"},
     {"set", "T", "\"name:value+name:value\"", "Changes settings", set},
     {"set_single", "T", "\"name:value+name:value\"", "The same, with a request for each", set_single},
 
@@ -423,14 +431,11 @@ constexpr drx_script_word WORDS[] = {
     {"verbose", "n", "[0|1]", "Shows what each command does", nullptr, "", false, &drx_script::verbose},
     {"exit", "", "", "Ends the script", nothing, "", true},
 
-    // Only arguments, or in scripts that were made from logs.
-    {"document"},
-    {"rewind"},
-    {"eject"},
-    {"all"},
-    {"str"},
-    {"cmd_repeated"},
-    {"get_all_ext"},
+    // In scripts that were made from logs.
+    {"cmd_repeated", "", "", "", only_logged},
+    {"get_ext_all", "w", "", "", only_logged, "all"},
+    {"get_all_ext", "w", "", "", only_logged, "all"},
+    {"reset", "t", "", "", only_logged},
 };
 
 } // namespace

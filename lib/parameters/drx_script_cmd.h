@@ -9,8 +9,8 @@
 struct drx_script_word {
     const char *name;
     // What follows the word, a letter for each argument: 'n' a number, 't' a text (an identifier, or anything
-    // in double quotes), 'a' an address or a session, which need no quotes, 'w' one of `words`. A capital
-    // letter: it must be there.
+    // in double quotes), 'f' the same for a file that is made, 'a' an address or a session, which need no
+    // quotes, 'w' one of `words`. A capital letter: it must be there.
     const char *arguments = "";
     const char *usage = ""; // the arguments as the help shows them
     const char *help = "";  // empty: not shown
@@ -18,7 +18,7 @@ struct drx_script_word {
     const char *words = "";             // that also can stand for a text: "rewind eject"
     bool ends = false;                  // the commands after it are not run
     int drx_script::*setting = nullptr; // of the whole script: holds from when it is read
-    bool is_command() const { return run || setting; }
+    bool makes_file() const { return *arguments == 'f' || *arguments == 'F'; }
 };
 
 std::span<const drx_script_word> drx_script_words();

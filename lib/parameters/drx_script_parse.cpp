@@ -84,7 +84,8 @@ std::optional<std::string> take_number(clv_lex &lex, const drx_script_word &)
 constexpr struct {
     char kind;
     std::optional<std::string> (*take)(clv_lex &lex, const drx_script_word &word);
-} ARGUMENTS[] = {{'t', take_text}, {'w', take_word}, {'a', take_address}, {'n', take_number}};
+} ARGUMENTS[] = {
+    {'t', take_text}, {'f', take_text}, {'w', take_word}, {'a', take_address}, {'n', take_number}};
 
 // False when one is missing.
 bool read_arguments(clv_lex &lex, drx_script_cmd_rec &command)
@@ -93,7 +94,10 @@ bool read_arguments(clv_lex &lex, drx_script_cmd_rec &command)
     for (const char *kind = command.word->arguments; *kind; ++kind, argument = &command.second_argument) {
         bool is_needed = isupper(*kind);
         auto row = std::ranges::find(ARGUMENTS, char(tolower(*kind)), [](auto &each) { return each.kind; });
-        std::optional<std::string> read = row->take(lex, *command.word);
+        const clv_token &next = clv_token_look_ahead(lex);
+        std::optional<std::string> read;
+        if (is_needed || next.id == LEX_STRING || next.at.line == command.line) // else a misspelt command
+            read = row->take(lex, *command.word);
         if (!read && is_needed)
             return false;
         *argument = read.value_or("");
@@ -119,12 +123,12 @@ bool drx_script_parse(drx_script &script, std::string_view text)
             fprintf(stderr, "drx parse: ERROR: line %d: a text without its closing quote\n", token.at.line);
             return false;
         }
-        const drx_script_word *word =
-            token.id < FIRST_WORD ? nullptr : &drx_script_words()[size_t(token.id - FIRST_WORD)];
-        if (!word || !word->is_command()) {
-            printf("drx parse: unknown command %d >%s<\n", token.id, text_of(token).c_str());
-            continue;
+        if (token.id < FIRST_WORD) {
+            fprintf(stderr, "drx parse: ERROR: line %d: unknown command >%s<\n", token.at.line,
+                    text_of(token).c_str());
+            return false;
         }
+        const drx_script_word *word = &drx_script_words()[size_t(token.id - FIRST_WORD)];
         drx_script_cmd_rec command = {word, token.at.line};
         if (!read_arguments(*lex, command)) {
             fprintf(stderr, "drx parse: ERROR: line %d: expected %s %s\n", token.at.line, word->name,

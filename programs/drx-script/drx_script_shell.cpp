@@ -1,6 +1,6 @@
 #include "drx_script_shell.h"
 
-#include "foundation/clv_file.h"
+#include "foundation/clv_args.h"
 #include "foundation/clv_str.h"
 #include "parameters/drx_script.h"
 
@@ -108,20 +108,28 @@ private:
     std::jthread thread_;
 };
 
-void run(drx_script &script, const std::string &text)
+bool run(drx_script &script, const std::string &text)
 {
     script.commands.clear();
     if (!drx_script_parse(script, text)) {
         printf("ERROR: parse\n");
-        return;
+        return false;
     }
     key_watch keys;
-    drx_script_exec(script, keys.token());
+    return drx_script_exec(script, keys.token()) == DRX_OK;
+}
+
+bool run_file(drx_script &script, const std::string &name)
+{
+    if (std::optional<std::string> text = argv_read_file(name.c_str()))
+        return run(script, *text);
+    printf("ERROR: open >%s<: %s\n", name.c_str(), strerror(errno));
+    return false;
 }
 
 } // namespace
 
-void drx_script_shell(const char *host, const char *proxy, bool use_https, const std::stop_token &stop)
+int drx_script_shell(const char *host, const char *proxy, bool use_https, const std::stop_token &stop)
 {
     the_end = stop;
     rl_getc_function = next_key;
@@ -132,7 +140,7 @@ void drx_script_shell(const char *host, const char *proxy, bool use_https, const
     auto script = drx_script_new(host, proxy);
     script->verbose = 1;
     script->req->use_https = use_https;
-    for (;;) {
+    for (bool went_well = true; went_well || isatty(STDIN_FILENO);) {
         fflush(stdout);
         std::unique_ptr<char, void (*)(void *)> read(readline("cmd > "), free);
         std::string line = clv_str_trim(read && !stop.stop_requested() ? read.get() : "quit");
@@ -141,19 +149,19 @@ void drx_script_shell(const char *host, const char *proxy, bool use_https, const
         add_history(line.c_str());
         std::string first = line.substr(0, line.find_first_of(" \t;"));
         std::string rest = clv_str_trim(line.substr(first.size()));
-        if (first == "quit")
-            break;
+        if (first == "quit") {
+            printf("Exit shell by quit\n");
+            return drx_script_close(*script) != DRX_OK;
+        }
         if (first == "help")
             help(script.get());
         else if (first == "example")
             printf("%s", EXAMPLE);
-        else if (first != "run" && first != "script")
-            run(*script, line);
-        else if (std::optional<std::string> text = clv_read_file(rest.c_str()))
-            run(*script, *text);
+        else if (first == "run" || first == "script")
+            went_well = run_file(*script, rest);
         else
-            printf("ERROR: open >%s<: %s\n", rest.c_str(), strerror(errno));
+            went_well = run(*script, line);
     }
-    printf("Exit shell by quit\n");
     drx_script_close(*script);
+    return 1;
 }

@@ -6,6 +6,7 @@
 #include "parameters/drx_script.h"
 
 #include <cstdio>
+#include <optional>
 
 namespace
 {
@@ -47,30 +48,38 @@ int run_script(const std::string &host, const std::string &proxy, const std::str
     return result != DRX_OK || closed != DRX_OK;
 }
 
+int usage(const std::string &error = "")
+{
+    if (!error.empty())
+        fprintf(stderr, "drx-script: ERROR: %s\n", error.c_str());
+    fputs(USAGE, stdout);
+    return !error.empty();
+}
+
 int run(arg_cursor arguments, const std::stop_token &stop)
 {
-    std::string host, proxy, file;
     if (!arguments.left())
-        drx_script_shell(nullptr, nullptr, false, stop);
+        return drx_script_shell(nullptr, nullptr, false, stop);
+    std::string host, proxy, file;
+    std::optional<int> result;
     while (arguments.left()) {
-        argv_result read = ARGV_OK;
-        switch (check_argv_str_to_num(arguments, OPTIONS, OTHER)) {
-        case IP: read = argv_get_str(arguments, host); break;
-        case PROXY: read = argv_get_str(arguments, proxy); break;
-        case SHELL: drx_script_shell(host.c_str(), proxy.c_str(), false, stop); break;
-        case SCRIPT:
-            if (argv_get_str(arguments, file) == ARGV_OK)
-                return run_script(host, proxy, file, stop);
-            fputs(USAGE, stdout);
-            return 1;
-        default: read = ARGV_NO_STRING;
+        const int option = check_argv_str_to_num(arguments, OPTIONS, OTHER);
+        if (option == HELP)
+            return usage();
+        if (option == OTHER)
+            return usage("unknown option >" + arguments.last + "<");
+        if (option == SHELL) {
+            result = drx_script_shell(host.c_str(), proxy.c_str(), false, stop);
+            continue;
         }
-        if (read != ARGV_OK) {
-            fputs(USAGE, stdout);
-            return 0;
-        }
+        if (argv_get_str(arguments, option == IP ? host : option == PROXY ? proxy : file) != ARGV_OK)
+            return usage(arguments.last + " without a value");
+        if (option == SCRIPT && arguments.left()) // such as another script
+            return usage("unused: >" + std::string(arguments.peek()) + "<. The script comes last");
+        if (option == SCRIPT)
+            return run_script(host, proxy, file, stop);
     }
-    return 0;
+    return result ? *result : usage("neither a script nor -interactive");
 }
 
 } // namespace

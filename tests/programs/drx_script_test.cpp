@@ -128,14 +128,33 @@ TEST_F(drx_script_program, tells_every_failure)
         {"open path \"script\" scan image", "ERROR 1003 DRX_API_ERR_FILE_OPEN", 1}, // a file, no folder
         {"host 127.0.0.1:1 open", "ERROR 1012 DRX_API_ERR_CONNECT", 1},
         {"loops 3 open scan exit image", "loops 3 (3)", 0},
-        {"open reset \"all\" scan", "unknown command 256 >reset<", 0}, // logs hold some that scripts lack
+        {"open reset \"all\" get_ext_all scan get_all all", "get_ext_all is what a program did", 0},
+        {"open https yes", "unknown command >yes<", 1}, // it would go over the network unprotected
+        {"open scan image\nscna\nimage", "line 2: unknown command >scna<", 1},
+        {"open scan image \"script\"", "there is a file >script< already", 1},
     };
     for (auto &[script, says, status] : CASES) {
         EXPECT_EQ(run_script(sim.address(), script), status) << script << "\n" << said;
         EXPECT_THAT(said, HasSubstr(says)) << script;
     }
     EXPECT_EQ(run("drx-script", {"-drx-script", "missing"}), 1);
-    EXPECT_EQ(run("drx-script", {"-drx-script"}), 1);
+    const words wrong[] = {{"-drx-script"}, {"-ip"}, {"-ip", "a"}, {"-drx-script", "s", "-ip", "a"}, {"s"}};
+    for (const words &arguments : wrong) {
+        EXPECT_EQ(run("drx-script", arguments), 1) << testing::PrintToString(arguments);
+        EXPECT_THAT(said, HasSubstr("drx-script: ERROR: "));
+    }
+}
+
+TEST_F(drx_script_program, each_sheet_of_a_loop_has_a_file)
+{
+    scanner_sim sim;
+    const std::string script = "loops 3 open scan image \"a/letter.jpg\" close";
+    EXPECT_EQ(run_script(sim.address(), script), 0) << said;
+    for (const char *file : {"a/letter.jpg", "a/letter-00001.jpg", "a/letter-00002.jpg"})
+        EXPECT_THAT(read_text(file), StartsWith("\xff\xd8")) << file;
+    const size_t before = sim.requests().size();
+    EXPECT_EQ(run_script(sim.address(), script), 1);
+    EXPECT_EQ(sim.requests().size(), before) << "a page was scanned that has no place";
 }
 
 TEST_F(drx_script_program, says_what_https_needs)
@@ -182,15 +201,14 @@ TEST_F(drx_script_program, an_image_takes_its_name_only_when_it_is_whole)
     EXPECT_EQ(run_script(sim.address(), "open scan image \"a/page.tif\" image \"a/page.jpg\""), 0) << said;
     EXPECT_THAT(read_text("a/page.tif"), StartsWith("\xff\xd8")) << "where the script will look for it";
     EXPECT_THAT(said, HasSubstr(">a/page.tif<"));
-    std::string page = read_text("a/page.jpg");
-    EXPECT_THAT(page, StartsWith("\xff\xd8"));
+    EXPECT_THAT(read_text("a/page.jpg"), StartsWith("\xff\xd8"));
     sim.press("fault:cut");
-    EXPECT_EQ(run_script(sim.address(), "open scan image \"a/page.jpg\""), 1) << said;
-    EXPECT_EQ(read_text("a/page.jpg"), page);
+    EXPECT_EQ(run_script(sim.address(), "open scan image \"a/half.jpg\""), 1) << said;
+    EXPECT_FALSE(std::filesystem::exists("a/half.jpg"));
 
     reply_server warns(scanner({{"/image", "Status: WARNING 99 Dust\n"}}));
-    EXPECT_EQ(run_script(warns.address(), "open scan image \"a/page.jpg\""), 1) << said;
-    EXPECT_EQ(read_text("a/page.jpg"), page);
+    EXPECT_EQ(run_script(warns.address(), "open scan image \"a/half.jpg\""), 1) << said;
+    EXPECT_FALSE(std::filesystem::exists("a/half.jpg"));
 }
 
 TEST_F(drx_script_program, runs_that_scan_into_one_folder_keep_all_pages)
@@ -260,13 +278,24 @@ TEST_F(drx_script_program, closes_the_session_when_it_is_ended)
     EXPECT_EQ(closes(), 2);
 }
 
-TEST_F(drx_script_program, the_shell_runs_all_lines_of_a_pipe_and_ends_with_it)
+TEST_F(drx_script_program, scripts_come_through_pipes_too)
 {
     scanner_sim sim;
-    folder.file("lines", "open\nscan\nimage \"page\"\nnonsense\n");
-    EXPECT_EQ(
-        process_run({"sh", "-c", "'" + bin_path("drx-script") + "' -ip " + sim.address() + " -shell <lines"})
-            .status,
-        0);
-    EXPECT_THAT(read_text("page"), StartsWith("\xff\xd8"));
+    const std::string program = "'" + bin_path("drx-script") + "' -ip " + sim.address();
+    const struct {
+        std::string command;
+        int status, pages;
+    } CASES[] = {
+        {"printf 'open\nscan\nimage\n' | " + program + " -drx-script /dev/stdin", 0, 1},
+        {"printf 'open\nscan\nimage\n' | " + program + " -shell", 0, 2},
+        {"printf 'open\nscan\nimage\nscna\nimage\n' | " + program + " -shell", 1, 3},
+    };
+    for (auto &[command, status, pages] : CASES) {
+        EXPECT_EQ(process_run({"sh", "-c", command}, {.directory = "", .log_file = "log"}).status, status)
+            << read_text("log");
+        int there = 0;
+        for (const auto &file : std::filesystem::directory_iterator("."))
+            there += file.path().extension() == ".jpg";
+        EXPECT_EQ(there, pages) << command;
+    }
 }
