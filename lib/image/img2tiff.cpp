@@ -31,6 +31,14 @@ void tiff_set_resolution(TIFF *out, double x_dpi, double y_dpi)
     TIFFSetField(out, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
 }
 
+void tiff_set_profile(TIFF *out, const std::string &icc_profile)
+{
+    uint32_t size = 0;
+    const void *known = nullptr;
+    if (!icc_profile.empty() && !TIFFGetField(out, TIFFTAG_ICCPROFILE, &size, &known))
+        TIFFSetField(out, TIFFTAG_ICCPROFILE, static_cast<uint32_t>(icc_profile.size()), icc_profile.data());
+}
+
 // ---- PNM ----
 
 tiffassemble_result ppm2tiff(img_file &file, TIFF *out)
@@ -123,11 +131,10 @@ tiffassemble_result pdf2tiff(img_file &file, TIFF *out)
     std::optional<pdf_image> image = image_via_pdfimages(path);
     if (!image)
         return TIFFASSEMBLE_NO_SOURCE;
-    constexpr int TURNS[] = {ORIENTATION_TOPLEFT, ORIENTATION_RIGHTTOP, ORIENTATION_BOTRIGHT,
-                             ORIENTATION_LEFTBOT};
     const pdf_page &page = image->page;
-    TIFFSetField(out, TIFFTAG_ORIENTATION, TURNS[page.rotate / 90]);
+    TIFFSetField(out, TIFFTAG_ORIENTATION, page.orientation);
     tiff_set_resolution(out, image->x_dpi, image->y_dpi);
+    tiff_set_profile(out, image->icc_profile);
     if (page.filter == PDF_DCT)
         return jpeg2tiff(image->data, path, out, page.white_is_zero);
 

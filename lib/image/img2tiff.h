@@ -33,6 +33,8 @@ struct tiff_page_format {
 void tiff_begin_page(TIFF *out, const tiff_page_format &format);
 void tiff_set_resolution(TIFF *out, double x_dpi, double y_dpi); // in whole dots per inch; 0: unknown
 
+void tiff_set_profile(TIFF *out, const std::string &icc_profile); // unless the page has one already
+
 // Any list of colours with `red`, `green` and `blue` of a byte each. Those that it lacks are black.
 template <class palette>
 void tiff_set_colors(TIFF *out, int bits, const palette &colors)

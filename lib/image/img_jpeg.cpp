@@ -25,6 +25,7 @@ struct jpeg_decoder {
     jpeg_decoder();
     ~jpeg_decoder() { jpeg_destroy_decompress(&info); }
     bool read_header(img_file &file, clv_img_header &header);
+    std::string profile(); // behind the header
 };
 
 void log_message(j_common_ptr common)
@@ -121,17 +122,23 @@ bool jpeg_decoder::read_header(img_file &file, clv_img_header &header)
     return true;
 }
 
+std::string jpeg_decoder::profile()
+{
+    JOCTET *bytes = nullptr;
+    unsigned size = 0;
+    if (!escape.run([&] { jpeg_read_icc_profile(&info, &bytes, &size); }))
+        size = 0;
+    const std::unique_ptr<JOCTET, void (*)(void *)> owner(bytes, free);
+    return {reinterpret_cast<const char *>(bytes), size};
+}
+
 bool read_header(img_file &file, clv_img_header &header) { return jpeg_decoder().read_header(file, header); }
 
-img_inks read_inks(jpeg_decoder &decoder)
+std::string read_profile(img_file &file)
 {
-    JOCTET *profile = nullptr;
-    unsigned size = 0;
-    if (!decoder.escape.run([&] { jpeg_read_icc_profile(&decoder.info, &profile, &size); }))
-        size = 0;
-    const std::unique_ptr<JOCTET, void (*)(void *)> owner(profile, free);
-    return {{reinterpret_cast<const char *>(profile), size},
-            {.zero_is_all = decoder.info.saw_Adobe_marker != FALSE}};
+    jpeg_decoder decoder;
+    clv_img_header header;
+    return decoder.read_header(file, header) ? decoder.profile() : "";
 }
 
 clv_img_load_error jpegDecomp(img_file &file, img_rows &rows)
@@ -159,8 +166,10 @@ clv_img_load_error jpegDecomp(img_file &file, img_rows &rows)
     std::optional<img_inks> inks;
     std::vector<uint8_t> ink_row;
     if (header.inks) {
-        inks = read_inks(decoder);
+        inks.emplace(decoder.profile(), img_inks::pixels{.zero_is_all = info.saw_Adobe_marker != FALSE});
         ink_row.resize(size_t{4} * info.output_width);
+    } else {
+        rows.set_profile(decoder.profile());
     }
     while (info.output_scanline < info.output_height) {
         JSAMPROW row = inks ? ink_row.data() : rows.next();
@@ -216,4 +225,4 @@ bool jpeg_read_picture(FILE *file, const std::function<void(std::string_view)> &
     return false;
 }
 
-const img_reader jpeg_reader = {read_header, jpegDecomp};
+const img_reader jpeg_reader = {read_header, jpegDecomp, read_profile};

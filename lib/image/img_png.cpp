@@ -44,10 +44,28 @@ bool png_decoder::read_header(img_file &file, clv_img_header &header)
     return true;
 }
 
+std::string png_decoder::profile() const
+{
+    png_charp name = nullptr;
+    int compression = 0;
+    png_bytep bytes = nullptr;
+    png_uint_32 size = 0;
+    return png_get_iCCP(png, info, &name, &compression, &bytes, &size) == PNG_INFO_iCCP
+               ? std::string(reinterpret_cast<const char *>(bytes), size)
+               : "";
+}
+
 namespace
 {
 
 bool read_header(img_file &file, clv_img_header &header) { return png_decoder().read_header(file, header); }
+
+std::string read_profile(img_file &file)
+{
+    png_decoder decoder;
+    clv_img_header header;
+    return decoder.read_header(file, header) ? decoder.profile() : "";
+}
 
 bool has_gray_palette(png_structp png, png_infop info)
 {
@@ -114,6 +132,7 @@ clv_img_load_error loadPng(img_file &file, img_rows &rows)
         return CLV_IMG_LOAD_ERR_FORMAT;
     if (!rows.begin(header, channels == 1 ? CLV_IMG_GRAY : CLV_IMG_RGB))
         return CLV_IMG_LOAD_ERR_MEMORY;
+    rows.set_profile(decoder.profile());
     if (passes > 1)
         return read_interlaced(decoder, header, rows);
     for (int y = 0; y < header.height; ++y) {
@@ -128,4 +147,4 @@ clv_img_load_error loadPng(img_file &file, img_rows &rows)
 
 } // namespace
 
-const img_reader png_reader = {read_header, loadPng};
+const img_reader png_reader = {read_header, loadPng, read_profile};

@@ -16,4 +16,5 @@ struct png_decoder {
     png_decoder &operator=(const png_decoder &) = delete;
 
     bool read_header(img_file &file, clv_img_header &header);
+    std::string profile() const; // behind the header
 };

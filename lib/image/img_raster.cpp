@@ -422,8 +422,8 @@ try {
         return {};
     }
     const clv_img_header header = clv_img_check_get_wh(path.c_str());
-    if (as_it_is || header.palette) // else its profile tells of other colours
-        page->file = file;
+    page->file = file;
+    page->has_own_colours = as_it_is;
     if (!as_it_is) {
         page->x_dpi = header.x_dpi;
         page->y_dpi = header.y_dpi;
@@ -472,7 +472,8 @@ bool img_raster_write(const img_raster &page, const std::string &path)
     }
     if (page.file) {
         tiff_copy_texts(page.file.get(), out.get());
-        cpTag(page.file.get(), out.get(), TIFFTAG_ICCPROFILE);
+        if (page.has_own_colours)
+            cpTag(page.file.get(), out.get(), TIFFTAG_ICCPROFILE);
     }
     return write_rows(page, out.get()) && TIFFFlush(out.get());
 }

@@ -22,7 +22,8 @@ struct img_raster {
     int photometric = 0;      // as TIFF counts: what the samples mean
     int x_dpi = 0, y_dpi = 0; // 0: unknown
     std::shared_ptr<clv_img> memory; // its rows, whatever their pixels are
-    std::shared_ptr<TIFF> file;      // whose texts and colour profile it keeps; may be null
+    std::shared_ptr<TIFF> file;      // whose texts it keeps; may be null
+    bool has_own_colours = false;    // which the file's profile tells; else those of screens
 
     size_t pixel_size() const { return static_cast<size_t>(samples) * (bits == 16 ? 2 : 1); }
     uint8_t *row(int at) const { return memory->row(at); }

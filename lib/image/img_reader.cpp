@@ -1,6 +1,7 @@
 #include "image/img_reader.h"
 
 #include "image/clv_bitblt.h"
+#include "image/icc_profile.h"
 #include "platform/regular_file.h"
 
 #include <algorithm>
@@ -100,6 +101,7 @@ void img_rows::add_row()
 
 std::shared_ptr<clv_img> img_rows::finish()
 {
+    icc_apply(icc_profile_, *image_);
     const bool fits = image_->width == fit_width_ && image_->height == fit_height_;
     return clv_img_set_upright(fits ? image_ : clv_img_scale(*image_, fit_width_, fit_height_), orientation_);
 }

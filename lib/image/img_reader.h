@@ -40,6 +40,7 @@ public:
     }
     bool begin(const clv_img_header &header, clv_img_pixel pixel_type, int width, int height);
     clv_img &image() { return *image_; }
+    void set_profile(std::string icc_profile) { icc_profile_ = std::move(icc_profile); } // of the rows
 
     uint8_t *next() { return reduction_ > 1 ? row_.data() : image_->row(y_); } // where the next row belongs
     bool stored(); // it is there. False: stop reading
@@ -64,6 +65,7 @@ private:
     std::vector<uint8_t> row_;   // the next row, when it is to be reduced
     std::vector<uint32_t> sums_; // of the last rows
     int percent_ = 0;
+    std::string icc_profile_;
 };
 
 // The colours that 1, 2, 4 or 8 bits a pixel stand for.
@@ -97,11 +99,12 @@ struct library_escape {
     }
 };
 
-// One file format. Both start at the file's first byte. The header tells of the picture as it lies in the
+// One file format. All start at the file's first byte. The header tells of the picture as it lies in the
 // file.
 struct img_reader {
     bool (*header)(img_file &file, clv_img_header &header);
     clv_img_load_error (*load)(img_file &file, img_rows &rows);
+    std::string (*profile)(img_file &file) = nullptr; // its ICC profile; null: the format has none
 };
 extern const img_reader jpeg_reader, tiff_reader, png_reader, bmp_reader, pnm_reader;
 

@@ -1,11 +1,13 @@
 #include "foundation/log.h"
 #include "image/clv_tiff.h"
 #include "image/img_inks.h"
+#include "image/img_lab.h"
 #include "image/img_reader.h"
 #include "image/tiff_rows.h"
 #include "image/tiff_tags.h"
 
 #include <algorithm>
+#include <functional>
 #include <limits>
 
 namespace
@@ -20,6 +22,7 @@ struct tiff_tags {
     {
         return photometric == PHOTOMETRIC_MINISWHITE || photometric == PHOTOMETRIC_MINISBLACK;
     }
+    bool lab() const { return photometric == PHOTOMETRIC_CIELAB || photometric == PHOTOMETRIC_ICCLAB; }
 };
 
 bool read_tags(TIFF *tiff, tiff_tags &tags, clv_img_header &header)
@@ -136,15 +139,13 @@ clv_img_load_error read_samples(TIFF *tiff, const tiff_tags &tags, const clv_img
     });
 }
 
-// ---- printing inks, in strips, tiles or planes ----
+// ---- printing inks and Lab, in strips, tiles or planes ----
 
-clv_img_load_error read_inks(TIFF *tiff, const tiff_tags &tags, const clv_img_header &header, img_rows &rows)
+using pixel_converter = std::function<void(const uint8_t *from, uint8_t *rgb, int count)>;
+
+clv_img_load_error read_converted(TIFF *tiff, const tiff_tags &tags, const clv_img_header &header,
+                                  img_rows &rows, const pixel_converter &convert)
 {
-    uint32_t size = 0;
-    const char *profile = nullptr;
-    if (!TIFFGetField(tiff, TIFFTAG_ICCPROFILE, &size, &profile))
-        size = 0;
-    const img_inks inks({profile, size}, {.bits = tags.bits, .samples = tags.samples});
     const tiff_layout layout = tiff_read_layout(tiff);
     std::vector<tiff_row_reader> planes;
     for (uint16_t plane = 0; plane < layout.plane_count(); ++plane)
@@ -162,11 +163,28 @@ clv_img_load_error read_inks(TIFF *tiff, const tiff_tags &tags, const clv_img_he
             for (size_t x = 0; x < width; ++x)
                 std::copy_n(from + x * part, part, &row[x * pixel + plane * part]);
         }
-        inks.convert(row.data(), rows.next(), header.width);
+        convert(row.data(), rows.next(), header.width);
         if (!rows.stored())
             return CLV_IMG_LOAD_ERR_STOPPED;
     }
     return CLV_IMG_LOAD_OK;
+}
+
+clv_img_load_error read_inks(TIFF *tiff, const tiff_tags &tags, const clv_img_header &header, img_rows &rows)
+{
+    const img_inks inks(tiff_profile(tiff), {.bits = tags.bits, .samples = tags.samples});
+    return read_converted(tiff, tags, header, rows, std::bind_front(&img_inks::convert, &inks));
+}
+
+clv_img_load_error read_lab(TIFF *tiff, const tiff_tags &tags, const clv_img_header &header, img_rows &rows)
+{
+    img_lab::pixels pixels = {
+        .bits = tags.bits, .samples = tags.samples, .axes_signed = tags.photometric == PHOTOMETRIC_CIELAB};
+    if (const float *white = nullptr;
+        TIFFGetField(tiff, TIFFTAG_WHITEPOINT, &white) && white[0] > 0 && white[1] > 0)
+        pixels.white = {white[0], white[1]};
+    const img_lab lab(pixels);
+    return read_converted(tiff, tags, header, rows, std::bind_front(&img_lab::convert, &lab));
 }
 
 // ---- all others: tiles, separate planes and so on, as libtiff turns them into colours ----
@@ -230,6 +248,8 @@ pixel_reader reader_of(const tiff_tags &tags, const clv_img_header &header)
         return read_samples;
     if (header.inks && whole_bytes && tags.samples >= 4 && tags.sample_format == SAMPLEFORMAT_UINT)
         return read_inks;
+    if (tags.lab() && whole_bytes && tags.samples >= 3)
+        return read_lab;
     return read_colored;
 }
 
@@ -248,12 +268,20 @@ clv_img_load_error loadTiff(img_file &file, img_rows &rows)
     if (tags.compression == COMPRESSION_JPEG)
         TIFFSetField(tiff.get(), TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
 
+    if (!header.inks && !tags.lab())
+        rows.set_profile(tiff_profile(tiff.get()));
     return reader_of(tags, header)(tiff.get(), tags, header, rows);
+}
+
+std::string read_profile(img_file &file)
+{
+    const clv_tiff tiff = clv_TIFFOpen(file.path.c_str(), "r");
+    return tiff ? tiff_profile(tiff.get()) : "";
 }
 
 } // namespace
 
-const img_reader tiff_reader = {read_header, loadTiff};
+const img_reader tiff_reader = {read_header, loadTiff, read_profile};
 
 bool tiff_has_known_pixels(TIFF *page)
 {

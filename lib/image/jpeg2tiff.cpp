@@ -182,9 +182,7 @@ try {
         TIFFSetField(out, TIFFTAG_YCBCRSUBSAMPLING, file.sampling[0] >> 4, file.sampling[0] & 15);
         TIFFSetField(out, TIFFTAG_REFERENCEBLACKWHITE, range);
     }
-    if (!file.icc_profile.empty())
-        TIFFSetField(out, TIFFTAG_ICCPROFILE, static_cast<uint32_t>(file.icc_profile.size()),
-                     file.icc_profile.data());
+    tiff_set_profile(out, file.icc_profile);
     float known = 0;
     const double per_inch = file.density_unit == 2 ? 2.54 : 1;
     if (file.density_unit != 0 && file.x_density > 0 && file.y_density > 0)

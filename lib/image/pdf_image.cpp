@@ -1,8 +1,8 @@
-#define POINTERHOLDER_TRANSITION 4 // libqpdf hands out standard smart pointers only
-
 #include "image/pdf_image.h"
 
+#include "image/clv_img.h"
 #include "image/img_inks.h"
+#include "image/pdf_content.h"
 
 #include <algorithm>
 #include <cmath>
@@ -123,14 +123,20 @@ int channels_of(QPDFObjectHandle space)
                                                        : 0;
 }
 
-// What becomes of the inks of such a space.
-sample_change inks_to_rgb(QPDFObjectHandle space, bool inverted)
+std::string profile_of(QPDFObjectHandle space)
 {
     std::string profile;
     Pl_String out("profile", nullptr, profile);
     if (space.isArray() && space.getArrayNItems() > 1 && space.getArrayItem(1).isStream())
         space.getArrayItem(1).pipeStreamData(&out, nullptr, 0, qpdf_dl_specialized);
-    const auto inks = std::make_shared<img_inks>(profile, img_inks::pixels{.zero_is_all = inverted});
+    return profile;
+}
+
+// What becomes of the inks of such a space.
+sample_change inks_to_rgb(QPDFObjectHandle space, bool inverted)
+{
+    const auto inks =
+        std::make_shared<img_inks>(profile_of(space), img_inks::pixels{.zero_is_all = inverted});
     return [inks, rest = std::string()](std::string_view samples) mutable {
         rest += samples;
         const size_t count = rest.size() / 4;
@@ -205,6 +211,7 @@ pixel_kind read_colours(QPDFObjectHandle dictionary, pdf_image &image)
     if (!mask && space.isArray() && space.getArrayNItems() > 0 &&
         space.getArrayItem(0).isNameAndEquals("/Indexed") && page.bits <= 8) {
         image.palette = palette_of(space, page.bits);
+        image.icc_profile = profile_of(space.getArrayItem(1));
         if (inverted) { // the last colour is number 0
             image.palette.resize(size_t{1} << page.bits);
             std::ranges::reverse(image.palette);
@@ -227,40 +234,27 @@ pixel_kind read_colours(QPDFObjectHandle dictionary, pdf_image &image)
     page.white_is_zero = inverted && channels == 1;
     if (channels == 4)
         return {4, inks_to_rgb(space, inverted)};
+    if (!mask)
+        image.icc_profile = profile_of(space);
     return {channels, inverted && channels == 3 ? invert : sample_change()};
 }
 
 // ---- the page ----
 
-QPDFObjectHandle one_image(QPDFPageObjectHelper page)
+void read_size(const pdf_picture &picture, QPDFObjectHandle unit, pdf_image &image)
 {
-    std::vector<QPDFObjectHandle> images;
-    page.forEachXObject(
-        true,
-        [&](QPDFObjectHandle &found, QPDFObjectHandle &, const std::string &) { images.push_back(found); },
-        [](QPDFObjectHandle object) { return object.isImage(false); }); // stencils too: fax pages often are
-    if (images.size() != 1)
-        refuse("its page holds " + std::to_string(images.size()) + " images, not one");
-    return images[0];
-}
-
-void read_size(QPDFPageObjectHelper from, pdf_image &image)
-{
-    QPDFObjectHandle box = from.getCropBox(), unit = from.getObjectHandle().getKey("/UserUnit");
-    const double turn = number(from.getAttribute("/Rotate", false), 0);
-    if (!box.isRectangle())
-        refuse("its page has no size");
-    const auto sides = box.getArrayAsRectangle();
-    const double width = sides.urx - sides.llx, height = sides.ury - sides.lly;
     pdf_page &page = image.page;
     page.user_unit = number(unit, 1);
-    page.rotate = std::fabs(turn) < 1e6 ? (static_cast<int>(turn) % 360 + 360) % 360 / 90 * 90 : 0;
-    if (!(width >= 1 && height >= 1 && width < 1e6 && height < 1e6 && page.user_unit > 0))
-        refuse("its page has no size");
-    page.width = static_cast<unsigned>(std::lround(width));
-    page.height = static_cast<unsigned>(std::lround(height));
-    image.x_dpi = page.image_width * 72 / (width * page.user_unit);
-    image.y_dpi = page.image_height * 72 / (height * page.user_unit);
+    if (!(page.user_unit > 0))
+        refuse("it has no size");
+    page.orientation = picture.orientation;
+    page.width = static_cast<unsigned>(std::lround(picture.width));
+    page.height = static_cast<unsigned>(std::lround(picture.height));
+    const bool on_side = clv_img_lies_on_side(picture.orientation);
+    const double across = on_side ? picture.height : picture.width,
+                 down = on_side ? picture.width : picture.height;
+    image.x_dpi = page.image_width * 72 / (across * page.user_unit);
+    image.y_dpi = page.image_height * 72 / (down * page.user_unit);
 }
 
 void read_data(QPDFObjectHandle stream, pdf_image &image, const pixel_kind &pixels)
@@ -298,7 +292,10 @@ pdf_image read_image(const char *path)
     auto pages = QPDFPageDocumentHelper(pdf).getAllPages();
     if (pages.size() != 1)
         refuse("it has " + std::to_string(pages.size()) + " pages, not one");
-    QPDFObjectHandle stream = one_image(pages[0]);
+    const pdf_picture picture = pdf_picture_of(pages[0]);
+    if (picture.has_text)
+        fprintf(stderr, "WARNING: the text behind the picture of \"%s\" stays out\n", path);
+    QPDFObjectHandle stream = picture.stream;
 
     pdf_image image;
     auto side = [&](const char *key) {
@@ -309,7 +306,7 @@ pdf_image read_image(const char *path)
     };
     image.page.image_width = side("/Width");
     image.page.image_height = side("/Height");
-    read_size(pages[0], image);
+    read_size(picture, pages[0].getObjectHandle().getKey("/UserUnit"), image);
     read_data(stream, image, read_colours(stream.getDict(), image));
     return image;
 }
@@ -321,8 +318,7 @@ std::optional<pdf_image> image_via_pdfimages(const char *path)
     try {
         return read_image(path);
     } catch (const std::exception &error) {
-        fprintf(stderr, "Most likely there is something wrong with the input file \"%s\": %s\n", path,
-                error.what());
+        fprintf(stderr, "ERROR: \"%s\" is not the picture of one page: %s\n", path, error.what());
         return {};
     }
 }

@@ -5,6 +5,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "foundation/meta_data.h"
+#include "image/icc_profile.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -12,7 +13,7 @@
 #include <cstdarg>
 #include <cstring>
 #include <iterator>
-#include <lcms2.h>
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -28,8 +29,7 @@ enum document_object : unsigned {
     PAGE_TREE,
     INFO,
     METADATA,
-    ICC_PROFILE = 9,
-    SRGB_PROFILE,
+    SRGB_PROFILE = 10,
     OUTPUT_INTENTS,
     FIRST_PAGE,
     MOST_OBJECTS = 8'388'607 // that viewers accept
@@ -130,32 +130,7 @@ private:
     std::vector<uint64_t> offsets_; // by object number; 0: not used
 };
 
-// sRGB as an ICC profile of version 2, the newest that PDF/A-1 knows.
-std::string srgb_profile()
-{
-    std::unique_ptr<void, cmsBool (*)(cmsHPROFILE)> profile(cmsCreate_sRGBProfile(), cmsCloseProfile);
-    std::unique_ptr<cmsMLU, void (*)(cmsMLU *)> name(cmsMLUalloc(nullptr, 1), cmsMLUfree);
-    cmsMLUsetASCII(name.get(), "en", "US", "sRGB IEC61966-2.1");
-    cmsSetProfileVersion(profile.get(), 2.1);
-    cmsWriteTag(profile.get(), cmsSigProfileDescriptionTag, name.get());
-    cmsUInt32Number size = 0;
-    cmsSaveProfileToMem(profile.get(), nullptr, &size);
-    std::string bytes(size, '\0');
-    if (size == 0 || !cmsSaveProfileToMem(profile.get(), bytes.data(), &size))
-        throw pdfassemble_error("pdfassemble: ERROR making the sRGB profile");
-    return bytes;
-}
-
-// The version of an RGB profile; 0 for any other data.
-double rgb_profile_version(const std::string &bytes)
-{
-    std::unique_ptr<void, cmsBool (*)(cmsHPROFILE)> profile(
-        cmsOpenProfileFromMem(bytes.data(), static_cast<cmsUInt32Number>(bytes.size())), cmsCloseProfile);
-    return profile && cmsGetColorSpace(profile.get()) == cmsSigRgbData ? cmsGetProfileVersion(profile.get())
-                                                                       : 0;
-}
-
-std::string indexed_colours(std::span<const pdf_palette_entry> palette)
+std::string indexed_colours(std::span<const pdf_palette_entry> palette, const std::string &base)
 {
     pdf_palette_entry cube[256];
     if (palette.empty()) {
@@ -164,7 +139,7 @@ std::string indexed_colours(std::span<const pdf_palette_entry> palette)
             cube[i] = {level(i), level(i / 6), level(i / 36), 0};
         palette = cube;
     }
-    std::string space = "[/Indexed /DeviceRGB " + std::to_string(palette.size() - 1) + " <";
+    std::string space = "[/Indexed " + base + " " + std::to_string(palette.size() - 1) + " <";
     for (const pdf_palette_entry &entry : palette)
         space += clv_strdup_printf("%02X%02X%02X ", entry.red, entry.green, entry.blue);
     return space + "> ]";
@@ -226,9 +201,9 @@ public:
     unsigned rows = 0;
     std::unique_ptr<char[]> block; // of pdfassemble_write_file
 
-    std::string icc_profile;
-    double icc_version = 0;
-    bool icc_profile_used = false, device_colour_used = false;
+    std::string icc_profile;                               // of pages without their own; may be empty
+    std::map<std::string, unsigned, std::less<>> profiles; // those in the document, with their objects
+    bool device_colour_used = false;
     bool pdf_a = true; // no page so far keeps it from being PDF/A-1B
 
     std::vector<meta_item> meta;
@@ -239,12 +214,47 @@ using state = pdfassemble::state;
 std::shared_ptr<pdfassemble> pdfassemble_start(FILE *out, std::string icc_profile)
 {
     auto pdf = std::make_shared<pdfassemble>(out);
-    if (!icc_profile.empty() && (pdf->icc_version = rgb_profile_version(icc_profile)) > 0)
+    if (icc_samples(icc_profile) == 3)
         pdf->icc_profile = std::move(icc_profile);
     else if (!icc_profile.empty())
         LogPrint(LOG_TIME | LOG_STDOUT, "pdfassemble: WARNING: the ICC profile is not for RGB: not used\n");
     pdf->file.put("%PDF-1.7\r\n%\x80\x81\x82\x83\r\n");
     return pdf;
+}
+
+pdf_place pdf_place_of(int orientation)
+{
+    constexpr pdf_place PLACES[] = {{1, 0, 0, 1, 0, 0},  {-1, 0, 0, 1, 1, 0},  {-1, 0, 0, -1, 1, 1},
+                                    {1, 0, 0, -1, 0, 1}, {0, -1, -1, 0, 1, 1}, {0, -1, 1, 0, 0, 1},
+                                    {0, 1, 1, 0, 0, 0},  {0, 1, -1, 0, 1, 0}};
+    return PLACES[orientation >= 1 && orientation <= 8 ? orientation - 1 : 0];
+}
+
+// What the samples of such a page look like, as PDF tells it.
+static std::string colour_space(pdfassemble &pdf, const pdf_page &page, const colour_kind &kind)
+{
+    const int samples = kind.colour == PDF_PALETTE ? 3 : kind.samples;
+    const bool can_have = kind.colour != PDF_BILEVEL && kind.colour != PDF_SRGB;
+    const std::string_view profile = !can_have                                  ? ""
+                                     : icc_samples(page.icc_profile) == samples ? page.icc_profile
+                                     : kind.colour == PDF_RGB                   ? pdf.icc_profile
+                                                                                : "";
+    std::string space = samples == 3 ? "/DeviceRGB" : "/DeviceGray";
+    if (profile.empty()) {
+        pdf.device_colour_used = true;
+    } else {
+        auto known = pdf.profiles.find(profile);
+        if (known == pdf.profiles.end()) {
+            known = pdf.profiles.emplace(profile, pdf.next_object++).first;
+            const std::string written = icc_to_version_2(profile);
+            pdf.pdf_a = pdf.pdf_a && icc_version(written) < 3;
+            pdf.file.stream(
+                known->second,
+                clv_strdup_printf("  /N %d\r\n  /Alternate %s\r\n", samples, space.c_str()).c_str(), written);
+        }
+        space = clv_strdup_printf("[/ICCBased %u 0 R]", known->second);
+    }
+    return kind.colour == PDF_PALETTE ? indexed_colours(page.palette, space) : space;
 }
 
 void pdfassemble_new_page(pdfassemble &pdf, const pdf_page &page)
@@ -265,23 +275,20 @@ void pdfassemble_new_page(pdfassemble &pdf, const pdf_page &page)
     const size_t index = pdf.pages.size(), branch = index / PAGES_OF_BRANCH;
     if (branch > pdf.branches.size())
         pdf.branches.push_back(pdf.next_object++);
+    const std::string space = colour_space(pdf, page, kind);
     const unsigned parent = branch ? pdf.branches.back() : unsigned{PAGE_TREE}, first = pdf.next_object;
 
-    const bool by_profile = kind.colour == PDF_RGB && !pdf.icc_profile.empty();
-    (by_profile ? pdf.icc_profile_used : pdf.device_colour_used) = true;
-    const std::string space = by_profile ? clv_strdup_printf("[/ICCBased %u 0 R]", ICC_PROFILE)
-                              : kind.colour == PDF_PALETTE ? indexed_colours(page.palette)
-                              : kind.samples == 3          ? "/DeviceRGB"
-                                                           : "/DeviceGray";
-
     pdf_objects &file = pdf.file;
+    const pdf_place at = pdf_place_of(page.orientation);
     file.stream(first + CONTENT, "",
-                clv_strdup_printf("q %u 0 0 %u 0 0 cm /IMG%zu Do Q", width, height, index));
+                clv_strdup_printf("q %.0f %.0f %.0f %.0f %.0f %.0f cm /IMG%zu Do Q", width * at.a,
+                                  height * at.b, width * at.c, height * at.d, width * at.e, height * at.f,
+                                  index));
     file.object(first + COLOUR_SPACE, "%s", space.c_str());
     file.object(first + PAGE,
-                "<<\r\n/Type /Page\r\n/Parent %u 0 R\r\n/Rotate %d\r\n/MediaBox [0 0 %u %u]\r\n"
+                "<<\r\n/Type /Page\r\n/Parent %u 0 R\r\n/MediaBox [0 0 %u %u]\r\n"
                 "/CropBox [0 0 %u %u]\r\n/Resources %u 0 R\r\n/Contents %u 0 R\r\n/UserUnit %s\r\n>>",
-                parent, page.rotate, width, height, width, height, first + RESOURCES, first + CONTENT,
+                parent, width, height, width, height, first + RESOURCES, first + CONTENT,
                 clv_ftoa(page.user_unit * unit, 4).c_str());
     file.object(first + RESOURCES,
                 "<<\r\n  /ProcSet [/PDF /Image%c]\r\n  /XObject\r\n  <<\r\n    /IMG%zu %u 0 R\r\n  >>\r\n>>",
@@ -383,11 +390,10 @@ void pdfassemble_finish(pdfassemble &pdf)
 
     write_page_tree(pdf);
 
-    const bool pdf_a = pdf.pdf_a && !(pdf.icc_profile_used && pdf.icc_version >= 3);
     if (!pdf.xmp.empty())
-        pdf.xmp = meta_xmp_for(std::move(pdf.xmp), "application/pdf", pdf_a);
+        pdf.xmp = meta_xmp_for(std::move(pdf.xmp), "application/pdf", pdf.pdf_a);
     else if (meta_has_data(pdf.meta, META_TO_XMP))
-        pdf.xmp = meta_output_xmp(pdf.meta, pdf_a);
+        pdf.xmp = meta_output_xmp(pdf.meta, pdf.pdf_a);
     const std::string metadata = pdf.xmp.empty() ? "" : clv_strdup_printf("  /Metadata %u 0 R\r\n", METADATA);
     const std::string intents =
         pdf.device_colour_used ? clv_strdup_printf("  /OutputIntents %u 0 R\r\n", OUTPUT_INTENTS) : "";
@@ -401,10 +407,8 @@ void pdfassemble_finish(pdfassemble &pdf)
     file.object(INFO, "<<\r\n%s>>", meta_output_pdf(pdf.meta).c_str());
     if (!pdf.xmp.empty())
         file.stream(METADATA, "  /Type /Metadata\r\n  /Subtype /XML\r\n", pdf.xmp);
-    if (pdf.icc_profile_used)
-        file.stream(ICC_PROFILE, "  /N 3\r\n  /Alternate /DeviceRGB\r\n", pdf.icc_profile);
     if (pdf.device_colour_used) {
-        file.stream(SRGB_PROFILE, "  /N 3\r\n", srgb_profile());
+        file.stream(SRGB_PROFILE, "  /N 3\r\n", icc_srgb());
         file.object(OUTPUT_INTENTS,
                     "[\r\n<<\r\n  /Info (sRGB IEC61966-2.1)\r\n  /S /GTS_PDFA1\r\n"
                     "  /OutputConditionIdentifier (Custom sRGB)\r\n"

@@ -9,6 +9,7 @@
 #include <span>
 #include <stdexcept>
 #include <string>
+#include <string_view>
 
 // Writes a PDF document of scanned pages, one image a page, front to back. Image data goes into the file as
 // it comes and as it is coded, and is never kept: memory stays flat however long the document gets.
@@ -39,7 +40,7 @@ struct pdfassemble_error : std::runtime_error {
 // The colours of an image, as page info files number them.
 enum pdf_colour : int {
     PDF_GREY = 0,    // and every number not named here
-    PDF_RGB = 1,     // also 9; by the document's ICC profile, if it has one
+    PDF_RGB = 1,     // also 9; by an ICC profile, if there is one
     PDF_BILEVEL = 2, // also 3 and 8
     PDF_PALETTE = 6,
     PDF_SRGB = 10, // never by the ICC profile
@@ -61,17 +62,27 @@ struct pdf_palette_entry {
 
 struct pdf_page {
     unsigned width = 0, height = 0;             // of the page, in points: pixels * 72 / dpi
-    unsigned image_width = 0, image_height = 0; // in pixels
+    unsigned image_width = 0, image_height = 0; // in pixels, as it lies in its data
     int colour = PDF_RGB;                       // of pdf_colour
     pdf_filter filter = PDF_RAW;
     int bits = 0;               // a sample: 1, 2, 4, 8 or 16; 0: 1 for PDF_BILEVEL, else 8
     bool white_is_zero = false; // grey and bilevel: 0 is white, as in PBM and in TIFF's photometric 0
     std::span<const pdf_palette_entry> palette = {}; // PDF_PALETTE; none: a colour cube of 6 x 6 x 6
     double user_unit = 1;                            // of the page: 1/72 inch times this
-    int rotate = 0;                                  // how viewers turn the page: 0, 90, 180 or 270 clockwise
+    std::string_view icc_profile =
+        {};              // of these colours; none, or none for them: the document's, if it has one
+    int orientation = 1; // how the image lies in its data, as TIFF counts; it stands upright on the page
 };
 
-// Begins the document. An ICC profile that is not an RGB one is left out, which the log tells.
+// Where an image of such an orientation lies on a page of 1 x 1, counted from the bottom left as in the
+// image: (x, y) comes to (a x + c y + e, b x + d y + f).
+struct pdf_place {
+    double a, b, c, d, e, f;
+};
+pdf_place pdf_place_of(int orientation);
+
+// Begins the document, with an ICC profile for its pages that bring none. One that is not for RGB is left
+// out, which the log tells.
 std::shared_ptr<pdfassemble> pdfassemble_start(FILE *out, std::string icc_profile = {});
 
 void pdfassemble_new_page(pdfassemble &pdf, const pdf_page &page);

@@ -77,6 +77,7 @@ tiffassemble_result png2tiff(img_file &file, TIFF *out)
         return TIFFASSEMBLE_NO_SOURCE;
     }
     begin_page(in, header, out);
+    tiff_set_profile(out, in.profile());
     int passes = 1;
     const bool ready = in.escape.run([&] {
         if (png_get_color_type(in.png, in.info) == PNG_COLOR_TYPE_GRAY)

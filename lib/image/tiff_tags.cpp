@@ -104,6 +104,13 @@ void cpTag(TIFF *source, TIFF *output, uint32_t tag)
     }
 }
 
+std::string tiff_profile(TIFF *page)
+{
+    uint32_t size = 0;
+    const char *profile = nullptr;
+    return TIFFGetField(page, TIFFTAG_ICCPROFILE, &size, &profile) ? std::string(profile, size) : "";
+}
+
 bool tiff_has_inks(TIFF *page)
 {
     return tiff_tag(page, TIFFTAG_PHOTOMETRIC, uint16_t{PHOTOMETRIC_MINISWHITE}) == PHOTOMETRIC_SEPARATED &&

@@ -4,9 +4,12 @@
 
 #include <cstdint>
 #include <span>
+#include <string>
 
 // Copies one tag of the current page, if the source has it.
 void cpTag(TIFF *source, TIFF *output, uint32_t tag);
+
+std::string tiff_profile(TIFF *page); // ICC; empty: none
 
 bool tiff_has_inks(TIFF *page);         // its pixels are cyan, magenta, yellow and black
 bool tiff_has_known_pixels(TIFF *page); // else nobody here can show it, or make documents of it

@@ -12,6 +12,7 @@
 #include <cinttypes>
 #include <cstring>
 #include <deque>
+#include <filesystem>
 #include <future>
 #include <sys/stat.h>
 #include <thread>
@@ -146,11 +147,18 @@ tiffassemble_result write_pages(const tiffassemble_job &job, TIFF *bias, FILE *o
         tiff_source source = open_source(job, name);
         if (!source.tiff)
             return source.result;
+        const unsigned others = tiff_other_pages(source.tiff.get());
+        std::error_code not_there;
+        if (others && !job.append &&
+            std::filesystem::equivalent(TIFFFileName(source.tiff.get()), job.output, not_there)) {
+            LogPrint(0, "tiffassemble: ERROR: the other pages of >%s< would be lost\n", name.c_str());
+            return TIFFASSEMBLE_NO_OUTPUT;
+        }
         if (job.directory_offset && !TIFFSetSubDirectory(source.tiff.get(), job.directory_offset)) {
             LogPrint(0, "tiffassemble: Error, setting subdirectory at %#x\n", job.directory_offset);
             return TIFFASSEMBLE_USAGE;
         }
-        if (const unsigned others = job.directory_offset ? 0 : tiff_other_pages(source.tiff.get()))
+        if (others && !job.directory_offset)
             LogPrint(0, "tiffassemble: WARNING: the first page of >%s< is taken, %u stay out\n", name.c_str(),
                      others);
         if (!settings.tiled)

@@ -1,6 +1,7 @@
 #include "foundation/app_signal.h"
 #include "foundation/clv_args.h"
 #include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "image/magick_limits.h"
@@ -36,7 +37,8 @@ bool save_document(const pdf_options &options, const std::string &path, FILE *pi
         } catch (const std::exception &error) {
             LogPrint(0, "%s\n", error.what());
         }
-        return pages ? 0 : 1; // one without pages would only take the place of an older one
+        // The pages before one that fails are worth a document, but not the place of an older one.
+        return pages == options.pages.size() || (pages && (piped || !clv_exists(path.c_str()))) ? 0 : 1;
     };
     if (piped)
         return write(piped) == 0 && fclose(piped) == 0 && pages == options.pages.size();
@@ -68,7 +70,8 @@ int main_pdfassemble(int argc, char **argv)
     }
     LogOpen(nullptr, LOG_TO_STDOUT, "pdfassemble");
     LogPrint(0, "%s", echo.c_str());
-    complete_metadata(options);
+    if (!options.understood || !complete_metadata(options))
+        return 1;
     LogPrint(0, "compr          >%d<\nresample       >%d<\n\n", options.number(COMPR),
              options.number(RESAMPLE));
     if (options.pages.empty())

@@ -4,11 +4,13 @@
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "image/clv_tiff.h"
+#include "image/icc_profile.h"
 #include "image/img_type.h"
 #include "pdf_pages.h"
 #include "pdfassemble_compr.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <stdexcept>
 
 namespace
@@ -81,12 +83,16 @@ page_file find_page(const pdf_options &options, const std::string &name)
     return page;
 }
 
-void tell_other_pages(const std::string &image)
+void tell_other_pages(const std::string &image, const std::string &document)
 {
     const int format = clv_read_img_format(image.c_str());
     const clv_tiff tiff =
         format == IMG_TYPE_TIFF || format == IMG_TYPE_TIFF64 ? clv_TIFFOpen(image.c_str(), "r") : nullptr;
-    if (const unsigned others = tiff ? tiff_other_pages(tiff.get()) : 0)
+    const unsigned others = tiff ? tiff_other_pages(tiff.get()) : 0;
+    std::error_code not_there;
+    if (others && std::filesystem::equivalent(image, document, not_there))
+        throw std::runtime_error("ERROR: its other pages would be lost");
+    if (others)
         LogPrint(0, "pdfassemble: WARNING: the first page of >%s< is taken, %u stay out\n", image.c_str(),
                  others);
 }
@@ -112,7 +118,7 @@ size_t write_pages(pdfassemble &pdf, const pdf_options &options, const std::stop
         try {
             if (!clv_exists(page.image.c_str()))
                 throw std::runtime_error("ERROR: file doesn't exist");
-            tell_other_pages(page.image);
+            tell_other_pages(page.image, options[OUTFILE]);
             const std::string smaller = pdfassemble_compr(page, compr, work);
             add_page(pdf, {smaller.empty() ? page.image : smaller, page.info}, work);
         } catch (const std::exception &error) {
@@ -131,13 +137,18 @@ size_t write_pages(pdfassemble &pdf, const pdf_options &options, const std::stop
 
 size_t write_document(FILE *out, const pdf_options &options, const std::stop_token &stop)
 {
-    const std::string &profile = options[PROFILE];
-    auto pdf = pdfassemble_start(out, profile.empty() ? "" : clv_read_file(profile.c_str()).value_or(""));
+    const std::string &path = options[PROFILE];
+    const std::string profile = path.empty() ? "" : clv_read_file(path.c_str()).value_or("");
+    if (!path.empty() && icc_samples(profile) != 3)
+        throw std::runtime_error("pdfassemble: ERROR: no RGB profile >" + path + '<');
+    auto pdf = pdfassemble_start(out, profile);
     if (options[XMP_FILE].empty()) {
         drxpdfcopy_meta_information(*pdf, options);
     } else {
         const std::string xmp = xmp_path(options);
         const bool found = pdfassemble_set_xmp_file(*pdf, xmp.c_str());
+        if (!found && options[CAPTUREPATH_TMP].empty()) // a job may have none
+            throw std::runtime_error("pdfassemble: ERROR: no xmp file >" + xmp + '<');
         LogPrint(0, "pdfassemble: %s xmp file %s\n", found ? "Get Meta data from" : "no", xmp.c_str());
     }
     const size_t pages = write_pages(*pdf, options, stop);

@@ -5,6 +5,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 
+#include <algorithm>
 #include <cstring>
 #include <getopt.h>
 #include <span>
@@ -12,7 +13,7 @@
 namespace
 {
 
-enum value_kind { FLAG, TEXT, NUMBER, SECRET, WORD };
+enum value_kind { FLAG, TEXT, PATH, NUMBER, SECRET, WORD }; // a text may be empty
 
 struct option_row {
     int id;
@@ -23,7 +24,7 @@ struct option_row {
 };
 
 constexpr option_row OPTIONS[] = {
-    {OUTFILE, "outfile", TEXT, "outfile:         >%s<\n"},
+    {OUTFILE, "outfile", PATH, "outfile:         >%s<\n"},
     {VERBOSE, "verbose", FLAG, "", "1"},
     {HASPDF, "haspdf", FLAG, "", "2"}, // as meta_target counts
     {HASXMP, "hasxmp", FLAG, "", "4"},
@@ -39,19 +40,19 @@ constexpr option_row OPTIONS[] = {
     {KEYWORDS, "keywords", TEXT, "keywords:        >%s<\n", "DRX, Scan, Image, KVN"},
     {WEBSTATEMENT, "webstatement", TEXT, "webstatement:    >%s<\n", "www.dravex.example"},
     {MARKER, "marker", TEXT, "marker:          >%s<\n", "Unknown"},
-    {PROFILE, "profile", TEXT, "profile:         >%s<\n"},
-    {IMAGES, "images", TEXT, "images:          >%s<\n"},
-    {INFOS, "infos", TEXT, "infos:           >%s<\n"},
-    {SPECIAL, "special", TEXT, "special:         >%s<\n"},
-    {CAPTUREPATH, "capturepath", TEXT, "capturepath:     >%s<\n"},
-    {CAPTUREPATH_TMP, "capturepath-tmp", TEXT, "capturepath_tmp: >%s<\n"},
-    {PARAMETERFILE, "parameterfile", TEXT, "parameterfile:   >%s<\n"},
+    {PROFILE, "profile", PATH, "profile:         >%s<\n"},
+    {IMAGES, "images", PATH, "images:          >%s<\n"},
+    {INFOS, "infos", PATH, "infos:           >%s<\n"},
+    {SPECIAL, "special", PATH, "special:         >%s<\n"},
+    {CAPTUREPATH, "capturepath", PATH, "capturepath:     >%s<\n"},
+    {CAPTUREPATH_TMP, "capturepath-tmp", PATH, "capturepath_tmp: >%s<\n"},
+    {PARAMETERFILE, "parameterfile", PATH, "parameterfile:   >%s<\n"},
     {STATUS_FILE, "status-file", TEXT, "status_file:     >%s<\n"},
     {TOTAL, "total", NUMBER, "total:           >%d<\n"},
-    {XMP_FILE, "xmp-file", TEXT, "xmp_file:        >%s<\n"},
+    {XMP_FILE, "xmp-file", PATH, "xmp_file:        >%s<\n"},
     {COMPR, "compr", WORD},
     {RESAMPLE, "resample", WORD},
-    {IMAGE_MAGICK, "image-magick", TEXT},
+    {IMAGE_MAGICK, "image-magick", PATH},
     {PORTABLE_SIGNER + SIGNER_JAR, "portable-signer", TEXT, "portable_signer:            >%s<\n"},
     {PORTABLE_SIGNER + SIGNER_KEY_FILE, "portable-signer-file", TEXT, "portable_signer_file:       >%s<\n"},
     {PORTABLE_SIGNER + SIGNER_ACTIVE, "portable-signer-active", NUMBER, "portable_signer_active      >%d<\n"},
@@ -64,7 +65,7 @@ constexpr option_row OPTIONS[] = {
     {JSIGN_PDF + SIGNER_PASSWORD, "jsign-pdf-passwd", SECRET, "jsign_pdf_passwd:     \n"},
     {JSIGN_PDF + SIGNER_JAVA, "jsign-pdf-javaw-path", TEXT, "jsign_pdf_javaw_path  >%s<\n"},
     {JSIGN_PDF + SIGNER_PAR_FILE, "jsign-pdf-par-file", TEXT, "jsign_pdf_par_file  >%s<\n"},
-    {TMP_PATH, "tmp-path", TEXT, "tmp_path         >%s<\n"},
+    {TMP_PATH, "tmp-path", PATH, "tmp_path         >%s<\n"},
 };
 static_assert(std::size(OPTIONS) == PDF_OPTIONS && OPTIONS[TMP_PATH].id == TMP_PATH &&
               OPTIONS[JSIGN_PDF].id == JSIGN_PDF && OPTIONS[TOTAL].id == TOTAL);
@@ -72,27 +73,45 @@ static_assert(std::size(OPTIONS) == PDF_OPTIONS && OPTIONS[TMP_PATH].id == TMP_P
 constexpr int METADATA[] = {AUTHOR,  TITLE,  SERIAL,   DEVICENAME,   VERSION,
                             SUBJECT, RIGHTS, KEYWORDS, WEBSTATEMENT, MARKER};
 
-// "off", "no" and so on; any other word changes nothing.
-void read_compr(std::string_view word, std::string &compr)
+bool is_number(std::string_view text)
 {
-    if (word.starts_with("of") || word.starts_with("no") || word.starts_with("0"))
-        compr.clear();
-    else if (word == "on" || word.starts_with("yes") || word.starts_with("1"))
-        compr = "1";
+    return !text.empty() && text.size() < 10 && text.find_first_not_of("0123456789") == text.npos;
+}
+
+// Whether the option can have such a value.
+bool suits(const option_row &row, std::string_view value)
+{
+    switch (row.kind) {
+    case PATH: return !value.empty();
+    case NUMBER: return is_number(value);
+    case WORD:
+        if (row.id == RESAMPLE)
+            return is_number(value) || value == "orginal" || value == "original";
+        return value == "on" ||
+               std::ranges::any_of(std::initializer_list<const char *>{"of", "no", "0", "yes", "1"},
+                                   [&](const char *word) { return value.starts_with(word); });
+    default: return true;
+    }
 }
 
 void take(const option_row &row, char *value, pdf_options &options, std::string &echo)
 {
+    if (row.kind != FLAG && !suits(row, value)) {
+        fprintf(stderr, "pdfassemble: ERROR: -%s cannot be >%s<\n", row.name, value);
+        options.understood = false;
+        return;
+    }
     std::string &text = options[row.id];
     switch (row.kind) {
     case FLAG: text = row.otherwise; break;
     case WORD:
         if (row.id == COMPR)
-            read_compr(value, text);
+            text = value[0] == 'y' || value[0] == '1' || strcmp(value, "on") == 0 ? "1" : "";
         else
             text = value; // "orginal" is no number, and so 0
         break;
     case TEXT:
+    case PATH:
         text = value;
         echo += clv_strdup_printf(row.echo, value);
         break;
@@ -172,65 +191,76 @@ pdf_options read_options(int argc, char **argv, std::string &echo)
 
     pdf_options options;
     for (int id; (id = getopt_long_only(argc, argv, "", names.data(), nullptr)) != -1;)
-        if (id < PDF_OPTIONS) // anything else getopt has complained about
+        if (id < PDF_OPTIONS)
             take(OPTIONS[id], optarg, options, echo);
+        else // getopt has said what
+            options.understood = false;
     options.pages.assign(argv + std::min(optind, argc), argv + argc);
     return options;
 }
 
 std::string usage()
 {
-    return clv_strdup_printf("pdfassemble: usage\n"
-                             "\n"
-                             "Builds a PDF document of scanned pages, with metadata, and has it signed.\n"
-                             "\n"
-                             "Example:\n"
-                             "--------\n"
-                             "pdfassemble -capturepath c:/Dravex 6.00/capture/$(job_id) "
-                             "-capturepath_tmp c:/Dravex 6.00/tmp/$(job_id) "
-                             "-images images -info info $(image_id) -outfile out.pdf\n"
-                             "\n"
-                             "-outfile filename    -  default is stdout\n"
-                             "-hasxmp              -  hasxmp yes\n"
-                             "-mac 001122334455    -  Mac address fuer die uuid\n"
-                             "\n"
-                             "XMP Metadaten:\n"
-                             "--------------\n"
-                             "-title string        -  Title (default>%s<)\n"
-                             "-serial string       -  Serien nummer (default >%s<)\n"
-                             "-version string      -  Firmware version (default >%s<)\n"
-                             "-marker string       -  Copyright flag (default >%s<)\n"
-                             "-devicename string   -  Devicename des scanners (default >%s<).\n"
-                             "                        Fuer Creator und Creatortool\n"
-                             "-author string       -  Author (default >%s<)\n"
-                             "-subject string      -  Subject (default >%s<)\n"
-                             "-rights string       -  Rights (default >%s<)\n"
-                             "-keywords string     -  Keywords (default >%s<)\n"
-                             "-webstatement string -  Url ohne http:// (default >%s<)\n"
-                             "\n"
-                             "-profile filename    -  Iccprofile (default (NULL))\n"
-                             "-capturepath path    -  $(capturepath)/$(images)/$(image_file)\n"
-                             "-capturepath_tmp     -  $(capturepath_tmp)/recover/$(image_file)\n"
-                             "-images imagedir     -  $(capturepath)/$(images)/$(image_file)\n"
-                             "-infos  infodir      -  $(capturepath)/$(infos)/$(image_file)\n"
-                             "-parameterfile file  -  $(job)/$(parameterfile)\n"
-                             "-xmp-file file       -  Ersetzt das Parameter file\n",
-                             OPTIONS[TITLE].otherwise, OPTIONS[SERIAL].otherwise, OPTIONS[VERSION].otherwise,
-                             OPTIONS[MARKER].otherwise, OPTIONS[DEVICENAME].otherwise,
-                             OPTIONS[AUTHOR].otherwise, OPTIONS[SUBJECT].otherwise, OPTIONS[RIGHTS].otherwise,
-                             OPTIONS[KEYWORDS].otherwise, OPTIONS[WEBSTATEMENT].otherwise);
+    return clv_strdup_printf(
+        "pdfassemble: usage\n"
+        "\n"
+        "Builds a PDF document of scanned pages, with metadata, and has it signed.\n"
+        "\n"
+        "Example:\n"
+        "--------\n"
+        "pdfassemble -outfile letter.pdf page-1.jpg page-2.tif\n"
+        "\n"
+        "-outfile filename    -  the document; - is standard output\n"
+        "-hasxmp              -  with metadata as XMP\n"
+        "-haspdf              -  with metadata as PDF knows it by itself\n"
+        "-compr yes|no        -  pages are compressed\n"
+        "-resample dpi        -  pages get so many dots per inch\n"
+        "\n"
+        "Metadata:\n"
+        "---------\n"
+        "-title string        -  Title (default>%s<)\n"
+        "-serial string       -  Serial number (default >%s<)\n"
+        "-version string      -  Firmware version (default >%s<)\n"
+        "-marker string       -  Copyright flag (default >%s<)\n"
+        "-devicename string   -  Name of the scanner (default >%s<).\n"
+        "                        For Creator and CreatorTool\n"
+        "-author string       -  Author (default >%s<)\n"
+        "-subject string      -  Subject (default >%s<)\n"
+        "-rights string       -  Rights (default >%s<)\n"
+        "-keywords string     -  Keywords (default >%s<)\n"
+        "-webstatement string -  Address without http:// (default >%s<)\n"
+        "\n"
+        "-parameterfile file  -  settings file with the metadata\n"
+        "-xmp-file file       -  ready XMP packet, in place of the metadata\n"
+        "\n"
+        "-profile filename    -  ICC profile for pages that have none of their own\n"
+        "\n"
+        "Pages of a job:\n"
+        "---------------\n"
+        "-capturepath path    -  its capture folder: pages are names in it\n"
+        "-images folder       -  or in this folder of it\n"
+        "-infos folder        -  where it has the info files of its pages\n"
+        "-capturepath-tmp path - its temporary capture folder: \"recover\" is looked up\n"
+        "                        first, and the XMP packet lies there\n",
+        OPTIONS[TITLE].otherwise, OPTIONS[SERIAL].otherwise, OPTIONS[VERSION].otherwise,
+        OPTIONS[MARKER].otherwise, OPTIONS[DEVICENAME].otherwise, OPTIONS[AUTHOR].otherwise,
+        OPTIONS[SUBJECT].otherwise, OPTIONS[RIGHTS].otherwise, OPTIONS[KEYWORDS].otherwise,
+        OPTIONS[WEBSTATEMENT].otherwise);
 }
 
-void complete_metadata(pdf_options &options)
+bool complete_metadata(pdf_options &options)
 {
     const std::string &file = options[PARAMETERFILE];
-    if (!file.empty() && !read_parameters(file, METADATA_PARAMETERS, options))
-        LogPrint(0, "pdfassemble: no parameter file >%s<\n", file.c_str());
+    if (!file.empty() && !read_parameters(file, METADATA_PARAMETERS, options)) {
+        LogPrint(0, "pdfassemble: ERROR: no parameter file >%s<\n", file.c_str());
+        return false;
+    }
     for (int id : METADATA) {
         if (options[id].empty())
             options[id] = OPTIONS[id].otherwise;
         LogPrint(0, "%-15s>%s<\n", OPTIONS[id].name, options[id].c_str());
     }
+    return true;
 }
 
 bool read_signer_files(pdf_options &options)

@@ -49,6 +49,7 @@ constexpr int SIGNER_JAR = 0, SIGNER_KEY_FILE = 1, SIGNER_ACTIVE = 2, SIGNER_PAS
 struct pdf_options {
     std::array<std::string, PDF_OPTIONS> texts;
     std::vector<std::string> pages;
+    bool understood = true; // else standard error tells what was not
 
     const std::string &operator[](int option) const { return texts[static_cast<size_t>(option)]; }
     std::string &operator[](int option) { return texts[static_cast<size_t>(option)]; }
@@ -60,7 +61,8 @@ struct pdf_options {
 pdf_options read_options(int argc, char **argv, std::string &echo);
 std::string usage();
 
-// Takes metadata from the parameter file, where one is named, and sets what is still missing.
-void complete_metadata(pdf_options &options);
+// Takes metadata from the parameter file, where one is named, and sets what is still missing. False: there is
+// no such file.
+bool complete_metadata(pdf_options &options);
 // Takes what the signers' parameter files say. False: one of them is there, but cannot be read.
 bool read_signer_files(pdf_options &options);

@@ -2,6 +2,7 @@
 
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
+#include "image/icc_profile.h"
 #include "image/img_bmp.h"
 #include "image/img_jpeg.h"
 #include "image/img_png.h"
@@ -24,6 +25,7 @@ struct open_page {
     pdfassemble &pdf;
     const page_file &source;
     clv_img_header header;
+    std::string icc_profile; // of the image's own colours
     work_folder &work;
 };
 
@@ -38,26 +40,16 @@ pdf_page page_of(const clv_img_header &header)
             .image_height = static_cast<unsigned>(header.height)};
 }
 
-// One whose image comes as it lies in the file, and which viewers turn.
-pdf_page page_as_stored(const clv_img_header &header)
+// One whose image comes as it lies in the file.
+pdf_page page_as_stored(const open_page &in)
 {
+    const clv_img_header &header = in.header;
     pdf_page page = page_of(header);
-    if (clv_img_lies_on_side(header.orientation)) {
-        std::swap(page.width, page.height);
+    page.icc_profile = in.icc_profile;
+    page.orientation = header.orientation;
+    if (clv_img_lies_on_side(header.orientation))
         std::swap(page.image_width, page.image_height);
-    }
-    page.rotate = header.orientation == ORIENTATION_RIGHTTOP   ? 90
-                  : header.orientation == ORIENTATION_BOTRIGHT ? 180
-                  : header.orientation == ORIENTATION_LEFTBOT  ? 270
-                                                               : 0;
     return page;
-}
-
-bool is_mirrored(const clv_img_header &header)
-{
-    constexpr int MIRRORED[] = {ORIENTATION_TOPRIGHT, ORIENTATION_BOTLEFT, ORIENTATION_LEFTTOP,
-                                ORIENTATION_RIGHTBOT};
-    return std::ranges::find(MIRRORED, header.orientation) != std::end(MIRRORED);
 }
 
 void write_file(const open_page &in, const pdf_page &page, FILE *rest)
@@ -96,9 +88,9 @@ void write_picture(const open_page &in)
 
 void do_jpeg_image(open_page &in)
 {
-    if ((in.header.bits != 8 && in.header.bits != 24) || is_mirrored(in.header))
+    if (in.header.bits != 8 && in.header.bits != 24)
         return write_picture(in);
-    pdf_page page = page_as_stored(in.header);
+    pdf_page page = page_as_stored(in);
     page.colour = in.header.bits == 8 ? PDF_GREY : PDF_RGB;
     page.filter = PDF_DCT;
     img_file file;
@@ -199,7 +191,7 @@ void do_png_image(open_page &in)
     if (kind == PNG_COLOR_TYPE_PALETTE && png_get_PLTE(png, info, &colors, &count))
         for (int i = 0; i < count; ++i)
             palette.push_back({colors[i].blue, colors[i].green, colors[i].red, 0});
-    pdf_page page = page_of(in.header);
+    pdf_page page = page_as_stored(in);
     page.palette = palette;
     page.colour = kind == PNG_COLOR_TYPE_PALETTE ? PDF_PALETTE
                   : kind == PNG_COLOR_TYPE_RGB   ? PDF_RGB
@@ -302,7 +294,7 @@ void write_as_jpeg(const open_page &in)
     const page_file jpeg{in.work / "jpeg.tmp", ""};
     if (clv_tiff2jpeg(in.source.image.c_str(), jpeg.image.c_str()) != 0)
         fail("do_tiff_image: ERROR: convert to jpeg");
-    open_page page{in.pdf, jpeg, page_picture_header(jpeg.image, jpeg.info), in.work};
+    open_page page{in.pdf, jpeg, page_picture_header(jpeg.image, jpeg.info), "", in.work};
     do_jpeg_image(page);
 }
 
@@ -311,9 +303,9 @@ void write_tiff(const open_page &in, clv_tiff tiff)
     if (!tiff)
         fail("do_tiff_image: ERROR: open");
     tiff_layout layout = tiff_read_layout(tiff.get());
-    pdf_page page = page_as_stored(in.header);
+    pdf_page page = page_as_stored(in);
     std::vector<pdf_palette_entry> palette;
-    if (is_mirrored(in.header) || !read_colours(tiff.get(), layout, page, palette))
+    if (!read_colours(tiff.get(), layout, page, palette))
         return write_picture(in);
     if (layout.compression == COMPRESSION_JPEG) {
         const std::string jpeg = tiff_jpeg(tiff.get(), layout);
@@ -352,7 +344,9 @@ void do_pdf_image(open_page &in)
     const std::optional<pdf_image> image = image_via_pdfimages(in.source.image.c_str());
     if (!image)
         fail("do_pdf_image: ERROR: no single image");
-    write_data(in, image->page, image->data);
+    pdf_page page = image->page;
+    page.icc_profile = image->icc_profile;
+    write_data(in, page, image->data);
 }
 
 constexpr struct {
@@ -389,6 +383,6 @@ void add_page(pdfassemble &pdf, const page_file &page, work_folder &work)
     LogPrint(0, "pdfassemble: image type %s >%s<\n", writer->name, page.image.c_str());
     open_page in{pdf, page,
                  format == IMG_TYPE_PDF ? clv_img_header() : page_picture_header(page.image, page.info),
-                 work};
+                 icc_profile_of(page.image), work};
     writer->write(in);
 }

@@ -11,7 +11,10 @@
 #include "platform/keep_memory.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <climits>
 #include <cstring>
+#include <stdexcept>
 #include <unistd.h>
 
 namespace
@@ -53,8 +56,13 @@ constexpr const char *USAGE =
     " -T total        number of pages that it tells; without it there is no status file\n"
     " -u folder, -z text  accepted, without effect\n";
 
-struct usage_error {
+struct usage_error : std::runtime_error {
+    using std::runtime_error::runtime_error;
 };
+[[noreturn]] void refuse(const char *what, const std::string &value)
+{
+    throw usage_error(std::string(what) + " cannot be >" + value + '<');
+}
 
 // The text tags that a tag file can set.
 struct text_tag {
@@ -86,11 +94,14 @@ constexpr struct compression {
     {"zip", COMPRESSION_DEFLATE, true},   {"jbig", COMPRESSION_JBIG, true},
 };
 
-uint16_t number(const std::string &text)
+uint32_t number(const char *what, const std::string &text, uint32_t most, int base = 10)
 {
-    if (text.empty() || text.size() > 4 || text.find_first_not_of("0123456789") != text.npos)
-        throw usage_error{};
-    return static_cast<uint16_t>(std::stoi(text));
+    char *end = nullptr;
+    errno = 0;
+    const unsigned long value = strtoul(text.c_str(), &end, base);
+    if (text.empty() || !isdigit(static_cast<unsigned char>(text[0])) || *end || errno || value > most)
+        refuse(what, text);
+    return static_cast<uint32_t>(value);
 }
 
 void read_g3_option(const std::string &option, uint32_t &bits)
@@ -102,46 +113,43 @@ void read_g3_option(const std::string &option, uint32_t &bits)
     else if (option == "fill")
         bits |= GROUP3OPT_FILLBITS;
     else
-        throw usage_error{};
+        refuse("an option of g3", option);
 }
 
 void read_compression(const std::string &text, tiff_page_settings &page)
 {
-    auto row = std::find_if(std::begin(COMPRESSIONS), std::end(COMPRESSIONS), [&](const compression &known) {
-        return known.has_options ? text.starts_with(known.name) : text == known.name;
+    constexpr uint32_t BEST_QUALITY = 100, LAST_PREDICTOR = PREDICTOR_FLOATINGPOINT;
+    const std::vector<std::string> options = min_lex_split_str_by_sep(text.c_str(), ':');
+    auto row = std::ranges::find_if(COMPRESSIONS, [&](const compression &known) {
+        return text == known.name || (known.has_options && !options.empty() && options[0] == known.name);
     });
     if (row == std::end(COMPRESSIONS))
-        throw usage_error{};
+        refuse("-c", text);
     page.compression = row->number;
 
-    const std::vector<std::string> options = min_lex_split_str_by_sep(text.c_str(), ':');
     for (size_t i = 1; i < options.size(); ++i)
         if (page.compression == COMPRESSION_CCITTFAX3)
             read_g3_option(options[i], page.g3_options ? *page.g3_options : page.g3_options.emplace(0));
         else if (page.compression != COMPRESSION_JPEG)
-            page.predictor = number(options[i]);
+            page.predictor = static_cast<uint16_t>(number("a predictor", options[i], LAST_PREDICTOR));
         else if (options[i] == "r")
             page.jpeg_raw_colours = true;
         else
-            page.jpeg_quality = number(options[i]);
+            page.jpeg_quality = static_cast<uint16_t>(number("a quality", options[i], BEST_QUALITY));
 }
 
 // ---- options ----
 
 template <class value>
-value one_of(const char *text, std::initializer_list<std::pair<const char *, value>> known)
+value one_of(const char *what, const char *text, std::initializer_list<std::pair<const char *, value>> known)
 {
     for (const auto &[name, meaning] : known)
         if (strcmp(text, name) == 0)
             return meaning;
-    throw usage_error{};
+    refuse(what, text);
 }
 
-uint32_t size(const char *text)
-{
-    const long long value = strtoll(text, nullptr, 10);
-    return value < 0 || value > UINT32_MAX ? UINT32_MAX : static_cast<uint32_t>(value);
-}
+uint32_t size(const char *what, const char *text) { return number(what, text, UINT32_MAX); }
 
 struct command {
     tiffassemble_job job;
@@ -158,7 +166,7 @@ command read_arguments(int argc, char **argv)
         switch (option) {
         case ',':
             if (*optarg != '=')
-                throw usage_error{};
+                refuse("-,", optarg);
             break;
         case 'a': job.append = true; break;
         case 'b':
@@ -171,24 +179,27 @@ command read_arguments(int argc, char **argv)
             break;
         case 'c': read_compression(optarg, page); break;
         case 'f':
-            page.fill_order =
-                one_of<uint16_t>(optarg, {{"lsb2msb", FILLORDER_LSB2MSB}, {"msb2lsb", FILLORDER_MSB2LSB}});
+            page.fill_order = one_of<uint16_t>(
+                "-f", optarg, {{"lsb2msb", FILLORDER_LSB2MSB}, {"msb2lsb", FILLORDER_MSB2LSB}});
             break;
         case 'i': page.ignore_read_errors = true; break;
         case 'l':
             page.tiled = true;
-            page.tile_length = size(optarg);
+            page.tile_length = size("-l", optarg);
             break;
         case 'w':
             page.tiled = true;
-            page.tile_width = size(optarg);
+            page.tile_width = size("-w", optarg);
             break;
-        case 'o': job.directory_offset = static_cast<uint32_t>(strtoul(optarg, nullptr, 0)); break;
+        case 'o': job.directory_offset = number("-o", optarg, UINT32_MAX, 0); break;
         case 'p':
             page.planes = one_of<uint16_t>(
-                optarg, {{"separate", PLANARCONFIG_SEPARATE}, {"contig", PLANARCONFIG_CONTIG}});
+                "-p", optarg, {{"separate", PLANARCONFIG_SEPARATE}, {"contig", PLANARCONFIG_CONTIG}});
             break;
-        case 'r': page.rows_per_strip = size(optarg); break;
+        case 'r':
+            page.rows_per_strip =
+                strcmp(optarg, "-1") == 0 ? tiff_page_settings::WHOLE_PAGE : size("-r", optarg);
+            break;
         case 's': page.tiled = false; break;
         case 't': page.tiled = true; break;
         case 'B': job.mode += 'b'; break;
@@ -198,16 +209,16 @@ command read_arguments(int argc, char **argv)
         case 'D': job.capture_dir = optarg; break;
         case 'd': job.capture_dir_tmp = optarg; break;
         case 'S': job.status_file = optarg; break;
-        case 'T': job.total = atoi(optarg); break;
+        case 'T': job.total = static_cast<int>(number("-T", optarg, INT_MAX)); break;
         case 'X': wanted.xmp_file = optarg; break;
         case 'I': wanted.tag_file = optarg; break;
         case 'u':
         case 'z': break;
-        case 'h':
-        default: throw usage_error{};
+        case 'h': throw usage_error("");
+        default: throw usage_error("see above"); // getopt has said what
         }
     if (argc - optind < 2)
-        throw usage_error{};
+        throw usage_error(argc == optind ? "No input files given" : "No output file given");
     job.sources.assign(argv + optind, argv + argc - 1);
     job.output = argv[argc - 1];
     return wanted;
@@ -230,6 +241,8 @@ std::string find_file(const std::string &name, const std::string &capture_dir_tm
     if (!path.empty() && clv_exists(path.c_str()))
         return path;
     LogPrint(0, "tiffassemble: INFO(2) no %s file %s\n", kind, path.c_str());
+    if (capture_dir_tmp.empty()) // a job may have none
+        throw std::runtime_error("no " + std::string(kind) + " file >" + name + '<');
     return {};
 }
 
@@ -253,14 +266,16 @@ bool read_texts(const std::string &path, tiff_page_settings &page)
 }
 
 int main_tiffassemble(int argc, char **argv)
-{
+try {
     const std::string version = TIFFGetVersion();
     LogPrint(0, "tiffassemble: entry TIFFVersion >%s<\n", version.c_str());
     command wanted;
     try {
         wanted = read_arguments(argc, argv);
-    } catch (const usage_error &) {
+    } catch (const usage_error &error) {
         fputs(USAGE, stderr);
+        if (*error.what())
+            fprintf(stderr, "\ntiffassemble: ERROR: %s\n", error.what());
         return TIFFASSEMBLE_USAGE;
     }
     tiffassemble_job &job = wanted.job;
@@ -280,6 +295,9 @@ int main_tiffassemble(int argc, char **argv)
             return page_picture_header(image, gen_path({folder, "info", name}));
         };
     return tiffassemble(job);
+} catch (const std::runtime_error &error) {
+    LogPrint(0, "tiffassemble: ERROR: %s\n", error.what());
+    return TIFFASSEMBLE_USAGE;
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <fstream>
 #include <jpeglib.h>
+#include <lcms2.h>
 #include <png.h>
 #include <string>
 #include <vector>
@@ -52,6 +53,25 @@ struct test_page {
         return bytes;
     }
 };
+
+// ICC: samples called red are blue, and the other way round. `version`: of the standard.
+inline std::string swapping_profile(double version = 2.1)
+{
+    const cmsCIExyY white = {0.3127, 0.3290, 1};
+    const cmsCIExyYTRIPLE primaries = {{0.15, 0.06, 1}, {0.30, 0.60, 1}, {0.64, 0.33, 1}};
+    const double curve[] = {2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045};
+    cmsToneCurve *of_srgb = cmsBuildParametricToneCurve(nullptr, 4, curve),
+                 *curves[] = {of_srgb, of_srgb, of_srgb};
+    const cmsHPROFILE profile = cmsCreateRGBProfile(&white, &primaries, curves);
+    cmsSetProfileVersion(profile, version);
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(profile, nullptr, &size);
+    std::string bytes(size, '\0');
+    cmsSaveProfileToMem(profile, bytes.data(), &size);
+    cmsCloseProfile(profile);
+    cmsFreeToneCurve(of_srgb);
+    return bytes;
+}
 
 struct jpeg_kind {
     int channels = 3; // 4: printing inks, as Adobe's programs write them
@@ -208,6 +228,7 @@ struct png_kind {
     int color_type = PNG_COLOR_TYPE_RGB, bits = 8;
     bool interlaced = false;
     bool white_first = false; // the palette begins with white, not with black
+    std::string_view profile = {};
 };
 
 inline void write_png(const std::string &path, const test_page &page, const png_kind &kind = {})
@@ -228,6 +249,9 @@ inline void write_png(const std::string &path, const test_page &page, const png_
         }
         png_set_PLTE(png, info, colors.data(), static_cast<int>(colors.size()));
     }
+    if (!kind.profile.empty())
+        png_set_iCCP(png, info, "own", 0, reinterpret_cast<png_const_bytep>(kind.profile.data()),
+                     static_cast<png_uint_32>(kind.profile.size()));
     png_set_pHYs(png, info, 7874, 7874, PNG_RESOLUTION_METER);
     png_write_info(png, info);
     const int channels = png_get_channels(png, info);
@@ -308,4 +332,33 @@ inline void write_pnm(const std::string &path, const test_page &page, const std:
         if (text)
             out << '\n';
     }
+}
+
+// A PDF page of 36 x 22 points, on which `content` draws the picture /I, by itself all over the page. Without
+// a table of its objects, which a reader then looks for.
+struct pdf_kind {
+    std::string image = "/Width 100 /Height 60 /BitsPerComponent 8 /ColorSpace /DeviceGray";
+    std::string data = {}; // empty: the test page in grey
+    std::string content = "q 36 0 0 22 0 0 cm /I Do Q";
+    std::string page = {}, objects = {}; // further entries, and objects from 6 on
+};
+
+inline void write_pdf_of_picture(const std::string &path, pdf_kind kind = {})
+{
+    const test_page grey;
+    for (int y = 0; y < grey.height && kind.image == pdf_kind().image; ++y)
+        for (const uint8_t each : grey.row(y, 1, 8))
+            kind.data += static_cast<char>(each);
+    std::ofstream(path, std::ios::binary)
+        << "%PDF-1.4\n1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj\n"
+           "2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj\n"
+           "3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 36 22] /Contents 5 0 R /Resources "
+           "<</XObject <</I 4 0 R /F 6 0 R>> /ExtGState <</G 7 0 R>> /Font <</T <</Type /Font /Subtype "
+           "/Type1 "
+           "/BaseFont /Helvetica>>>>>> "
+        << kind.page << ">> endobj\n4 0 obj <</Type /XObject /Subtype /Image " << kind.image << " /Length "
+        << kind.data.size() << ">>\nstream\n"
+        << kind.data << "\nendstream endobj\n5 0 obj <</Length " << kind.content.size() << ">>\nstream\n"
+        << kind.content << "\nendstream endobj\n"
+        << kind.objects << "\ntrailer <</Root 1 0 R>>\n";
 }

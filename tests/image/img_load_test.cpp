@@ -264,6 +264,64 @@ TEST(clv_load_image, printing_inks_look_as_their_own_profile_says)
     }
 }
 
+TEST(clv_load_image, colours_look_as_their_own_profile_says)
+{
+    const temp_folder folder;
+    const std::string path = folder / "picture", profile = swapping_profile();
+    const std::function<void(std::string_view)> writers[] = {
+        [&](std::string_view own) { // its writer refuses others
+            write_png(path, PAGE, {.profile = own == profile ? own : ""});
+        },
+        [&](std::string_view own) { write_jpeg(path, PAGE, {.profile = own}); },
+        [&](std::string_view own) {
+            write_tiff(path, PAGE, {.channels = 3, .photometric = PHOTOMETRIC_RGB, .profile = own});
+        },
+        [&](std::string_view own) {
+            write_tiff(path, PAGE, {.photometric = PHOTOMETRIC_PALETTE, .profile = own});
+        }};
+    for (const auto &write : writers) {
+        write("");
+        const auto plain = clv_load_image(path.c_str()).image;
+        write("damaged");
+        const auto damaged = clv_load_image(path.c_str()).image;
+        write(profile);
+        const auto seen = clv_load_image(path.c_str()).image;
+        ASSERT_TRUE(plain && damaged && seen);
+        const int x = PAGE.width - 10, y = PAGE.height / 2; // no grey
+        const uint8_t *was = plain->row(y) + 3 * x, *is = seen->row(y) + 3 * x;
+        EXPECT_EQ(memcmp(was, damaged->row(y) + 3 * x, 3), 0);
+        EXPECT_GT(std::abs(was[0] - was[2]), 50);
+        for (int i = 0; i < 3; ++i)
+            EXPECT_NEAR(is[i], was[2 - i], 2);
+    }
+}
+
+TEST(clv_load_image, white_of_lab_is_white)
+{
+    const temp_folder folder;
+    const std::string path = folder / "lab.tif";
+    for (const int bits : {8, 16}) {
+        const clv_tiff tiff = clv_TIFFOpen(path.c_str(), "w");
+        const uint8_t white[] = {255, bits == 8 ? uint8_t{0} : uint8_t{255}, 0, 0, 0, 0}; // 100, 0, 0
+        for (const auto &[tag, value] :
+             std::initializer_list<std::pair<uint32_t, int>>{{TIFFTAG_IMAGEWIDTH, 1},
+                                                             {TIFFTAG_IMAGELENGTH, 1},
+                                                             {TIFFTAG_BITSPERSAMPLE, bits},
+                                                             {TIFFTAG_SAMPLESPERPIXEL, 3},
+                                                             {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_CIELAB},
+                                                             {TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG}})
+            TIFFSetField(tiff.get(), tag, value);
+        uint8_t row[sizeof white];
+        std::copy(std::begin(white), std::end(white), row);
+        TIFFWriteScanline(tiff.get(), row, 0);
+        TIFFFlush(tiff.get());
+        const auto image = clv_load_image(path.c_str()).image;
+        ASSERT_TRUE(image);
+        for (int i = 0; i < 3; ++i)
+            EXPECT_GE(image->row(0)[i], 254) << bits;
+    }
+}
+
 TEST(clv_load_image, scales_down_to_fit)
 {
     temp_folder folder;

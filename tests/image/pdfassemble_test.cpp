@@ -166,7 +166,7 @@ TEST_F(pdfassemble_test, a_profile_replaces_the_output_intent_for_rgb_only)
     ASSERT_EQ(profile.substr(16, 4), "RGB ");
 
     const std::string by_profile = write([](pdfassemble &pdf) { add_page(pdf, RGB_DOT, "rgb"); }, profile);
-    EXPECT_THAT(by_profile, HasSubstr("[/ICCBased 9 0 R]"));
+    EXPECT_THAT(by_profile, HasSubstr("[/ICCBased "));
     EXPECT_THAT(by_profile, Not(HasSubstr("/OutputIntents")));
 
     const std::string both = write(

@@ -1,5 +1,6 @@
 #include "image/tiffassemble.h"
 
+#include "foundation/clv_str.h"
 #include "image/clv_img_load.h"
 #include "image/img_files.h"
 #include "image/pdf_image.h"
@@ -354,10 +355,84 @@ TEST_F(tiffassemble_test, a_pdf_file_gives_its_one_image)
     EXPECT_EQ(image->page.width, A_PAGE.width);
 
     pdf_page turned = image->page;
-    turned.rotate = 90;
+    turned.orientation = ORIENTATION_RIGHTTOP;
     write_pdf(source, turned, image->data);
     ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
     EXPECT_EQ(tag<uint16_t>(output, TIFFTAG_ORIENTATION), ORIENTATION_RIGHTTOP);
+}
+
+// Whatever else a page shows would be lost with it, and what was covered could be seen again.
+TEST_F(tiffassemble_test, a_pdf_page_is_its_picture_only_when_that_is_all_of_it)
+{
+    const std::string whole = pdf_kind().content, text = " BT /T 9 Tf 4 4 Td (Lund) Tj ET";
+    const auto form = [](const std::string &entries, const std::string &content) {
+        return "6 0 obj <</Type /XObject /Subtype /Form " + entries + " /Length " +
+               std::to_string(content.size()) + ">>\nstream\n" + content + "\nendstream endobj";
+    };
+    const struct {
+        pdf_kind pdf;
+        int orientation; // of the page; 0: it is refused
+    } pages[] = {
+        {{}, 1},
+        // turned and mirrored until it fills the page
+        {{.content = "-36 0 0 22 36 0 cm /I Do"}, 2},
+        {{.content = "-36 0 0 -22 36 22 cm /I Do"}, 3},
+        {{.content = "1 0 0 -1 0 22 cm q 36 0 0 22 0 0 cm /I Do Q"}, 4},
+        {{.content = "0 -22 -36 0 36 22 cm /I Do"}, 5},
+        {{.content = "0 -22 36 0 0 22 cm /I Do"}, 6},
+        {{.content = "0 22 36 0 0 0 cm /I Do"}, 7},
+        {{.content = "0 22 -36 0 36 0 cm /I Do"}, 8},
+        {{.page = "/Rotate 90"}, 6},
+        {{.page = "/Rotate -90"}, 8},
+        {{.content = "0 22 -36 0 36 0 cm /I Do", .page = "/Rotate 90"}, 1},
+        {{.content = "72 0 0 44 10 10 cm /I Do", .page = "/CropBox [10 10 82 54] /MediaBox [0 0 99 99]"}, 1},
+        {{.content = "36.2 0 0 21.8 0 0.1 cm /I Do"}, 1}, // rounded
+        // how programs surround it
+        {{.content = "q 0 0 36 22 re W n 1 1 1 rg 0 0 36 22 re f " + whole + " Q"}, 1},
+        {{.content = "q 0 0 m 36 0 l 36 22 l 0 22 l h W* n /G gs " + whole + " Q",
+          .objects = "7 0 obj <</ca 1 /BM /Normal /SMask /None>> endobj"},
+         1},
+        {{.content = "q 36 0 0 22 0 0 cm /F Do Q",
+          .objects = form("/BBox [0 0 2 2] /Matrix [.5 0 0 .5 0 0]", "2 0 0 2 0 0 cm /I Do")},
+         1},
+        {{.content = whole + " 3 Tr" + text}, 1}, // words that nobody sees, for searching
+        {{.content = text + " " + whole}, 1},
+        {{.page = "/Annots [<</Subtype /Link /Rect [1 1 9 9]>>]"}, 1},
+        // more than a picture
+        {{.content = whole + text}, 0},
+        {{.content = whole + " 0 0 9 9 re f"}, 0},
+        {{.content = whole + " 1 1 1 rg 0 0 9 9 re f"}, 0},
+        {{.content = whole + " q 9 0 0 9 0 0 cm /I Do Q"}, 0},
+        {{.content = whole + " /F Do", .objects = form("/BBox [0 0 36 22]", "0 0 9 9 re f")}, 0},
+        {{.content = whole + " BI /W 1 /H 1 /BPC 8 /CS /G ID x EI"}, 0},
+        {{.page = "/Annots [<</Subtype /Square /Rect [1 1 9 9]>>]"}, 0},
+        {{.content = text}, 0},
+        // less than the page, or the picture
+        {{.content = "30 0 0 18 3 2 cm /I Do"}, 0},
+        {{.content = "36 0 0 11 0 0 cm /I Do"}, 0},
+        {{.content = "72 0 0 44 0 0 cm /I Do"}, 0},
+        {{.content = "36 3 -3 22 0 0 cm /I Do"}, 0},
+        {{.content = "0 0 18 22 re W n " + whole}, 0},
+        {{.content = "0 0 m 36 0 l 36 22 l h W n " + whole}, 0},
+        {{.content = "/G gs " + whole, .objects = "7 0 obj <</ca .5>> endobj"}, 0},
+        {{.content = "q 36 0 0 22 0 0 cm /F Do Q", .objects = form("/BBox [0 0 1 .5]", "/I Do")}, 0},
+        {{.image = "/Width 8 /Height 1 /ImageMask true /BitsPerComponent 1",
+          .data = "x",
+          .content = "1 0 0 rg " + whole},
+         0},
+    };
+    const std::string before = "what was there";
+    for (const auto &row : pages) {
+        SCOPED_TRACE(row.pdf.content + row.pdf.page);
+        write_pdf_of_picture(source, row.pdf);
+        std::ofstream(output) << before;
+        const int result = tiffassemble({.sources = {source}, .output = output});
+        EXPECT_EQ(result, row.orientation ? TIFFASSEMBLE_OK : TIFFASSEMBLE_NO_SOURCE);
+        if (row.orientation)
+            EXPECT_EQ(tag<uint16_t>(output, TIFFTAG_ORIENTATION), row.orientation);
+        else
+            EXPECT_EQ(read_text(output), before);
+    }
 }
 
 // Programs for printing store inks, and some scanners white as 0.
@@ -402,14 +477,10 @@ TEST_F(tiffassemble_test, a_pdf_file_gives_its_true_colours)
     };
     for (const auto &row : pictures) {
         SCOPED_TRACE(row.entries);
-        std::ofstream(source) // without a table of its objects, which a reader then looks for
-            << "%PDF-1.4\n1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj\n"
-               "2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj\n"
-               "3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 36 22] /Resources <</XObject <</I 4 0 "
-               "R>>>>>>"
-               " endobj\n4 0 obj <</Type /XObject /Subtype /Image /Width 100 /Height 60 /BitsPerComponent "
-            << row.bits << ' ' << row.entries << " /Length " << row.data.size() << ">>\nstream\n"
-            << row.data << "\nendstream endobj\ntrailer <</Root 1 0 R>>\n";
+        write_pdf_of_picture(source,
+                             {.image = clv_strdup_printf("/Width 100 /Height 60 /BitsPerComponent %d %s",
+                                                         row.bits, row.entries),
+                              .data = row.data});
         ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
         const std::vector<uint32_t> page = look_at(output);
         write_tiff(source, {}, row.same);

@@ -109,10 +109,10 @@ TEST_F(page_kinds, every_page_leaves_in_its_size_whatever_makes_the_file)
             const auto picture = image_via_pdfimages((out + folder_name + number + ".pdf").c_str());
             ASSERT_TRUE(picture) << folder_name;
             const pdf_page &seen = picture->page;
-            const bool is_turned = seen.rotate % 180 != 0;
-            EXPECT_EQ(is_turned ? seen.image_height : seen.image_width, static_cast<unsigned>(width))
+            EXPECT_EQ(clv_img_lies_on_side(seen.orientation) ? seen.image_height : seen.image_width,
+                      static_cast<unsigned>(width))
                 << folder_name;
-            EXPECT_NEAR(is_turned ? seen.height : seen.width, width * 72 / kind.dpi, 1) << folder_name;
+            EXPECT_NEAR(seen.width, width * 72 / kind.dpi, 1) << folder_name;
         }
     }
 }

@@ -1,6 +1,7 @@
 #include "bin_path.h"
 #include "config/kvn_cfg.h"
 #include "image/clv_img_load.h"
+#include "image/icc_profile.h"
 #include "image/img_files.h"
 #include "platform/process.h"
 #include "temp_folder.h"
@@ -210,6 +211,49 @@ TEST_F(pdfassemble_program, every_kind_of_image_file_becomes_a_page_that_looks_l
             << pictures[i].name;
 }
 
+// Other viewers show them as ours do, and archives can still have the document.
+TEST_F(pdfassemble_program, pictures_keep_their_colour_profiles)
+{
+    const int colours = PHOTOMETRIC_RGB, palette = PHOTOMETRIC_PALETTE, inks = PHOTOMETRIC_SEPARATED;
+    for (const double version : {2.1, 4.3}) {
+        const std::string own = swapping_profile(version);
+        const picture pictures[] = {
+            {"jpeg", [&](const std::string &path) { write_jpeg(path, PAGE, {.profile = own}); }, 1},
+            {"png", [&](const std::string &path) { write_png(path, PAGE, {.profile = own}); }, 1},
+            {"png, alpha",
+             [&](const std::string &path) {
+                 write_png(path, PAGE, {.color_type = PNG_COLOR_TYPE_RGBA, .profile = own});
+             },
+             1},
+            tiff_picture("tiff", {.channels = 3, .photometric = colours, .profile = own}, 1),
+            tiff_picture("tiff, palette", {.photometric = palette, .profile = own}, 1),
+            tiff_picture(
+                "tiff, mirrored",
+                {.channels = 3, .photometric = colours, .orientation = ORIENTATION_TOPRIGHT, .profile = own},
+                1),
+            tiff_picture("inks, a profile for light", {.channels = 4, .photometric = inks, .profile = own}),
+        };
+        words arguments = {"-hasxmp", "-outfile", output};
+        for (const picture &row : pictures) {
+            row.write(folder / row.name);
+            arguments.push_back(row.name);
+        }
+        ASSERT_EQ(pdfassemble(arguments), 0) << log;
+        const words drawn = draw();
+        for (size_t i = 0; i < std::size(pictures); ++i)
+            EXPECT_LE(difference(drawn.at(i), folder / pictures[i].name), pictures[i].lossy)
+                << pictures[i].name;
+        run({"pdfinfo", "-meta", output});
+        EXPECT_THAT(log, HasSubstr("<pdfaid:part>1</pdfaid:part>"));
+        EXPECT_LT(std::filesystem::file_size(output), 200'000u); // each profile is there once
+
+        // Such a document's page goes on with its profile, too.
+        ASSERT_EQ(pdfassemble({"-outfile", "one.pdf", "jpeg"}), 0) << log;
+        ASSERT_EQ(pdfassemble({"-outfile", output, "one.pdf"}), 0) << log;
+        EXPECT_LE(difference(draw().at(0), folder / "jpeg"), 1);
+    }
+}
+
 TEST_F(pdfassemble_program, jpeg_data_of_red_green_and_blue_keeps_its_colours)
 {
     // Such a file does not tell its dots per inch: there are 300.
@@ -392,9 +436,9 @@ TEST_F(pdfassemble_program, every_option_is_known_and_the_log_tells_its_value)
         {"-capturepath-tmp", "q", "capturepath_tmp: >q<\n"},
         {"-parameterfile", "e", "parameterfile:   >e<\n"},
         {"-status-file", "u", "status_file:     >u<\n"},
-        {"-total", "7x", "total:           >7<\n"},
+        {"-total", "7", "total:           >7<\n"},
         {"-xmp-file", "z", "xmp_file:        >z<\n"},
-        {"-compr", "maybe", "compr          >0<\n"},
+        {"-compr", "off", "compr          >0<\n"},
         {"--resample", "150", "resample       >150<\n"},
         {"-image-magick", "g", ""},
         {"-tmp-path", "h", "tmp_path         >h<\n"},
@@ -412,6 +456,8 @@ TEST_F(pdfassemble_program, every_option_is_known_and_the_log_tells_its_value)
         {"-jsign-pdf-par-file", "9", "jsign_pdf_par_file  >9<\n"},
         {"-outfile", "o", "outfile:         >o<\n"},
     };
+    folder.file("p", icc_srgb());
+    folder.file("e", "version=2\n");
     words arguments = {"page"};
     for (const auto &row : options) {
         arguments.push_back(row.option);
