@@ -8,7 +8,7 @@
 #include "config/kvn_sym.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_err.h"
-#include "finalize/finalize_leftovers.h"
+#include "finalize/finalize_hidden.h"
 #include "finalize/finalize_maker.h"
 #include "finalize/finalize_marker.h"
 #include "finalize/finalize_pages.h"

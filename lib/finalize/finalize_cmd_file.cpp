@@ -191,34 +191,11 @@ int finalize_write_pos(const char *command_file, int position)
     return (is_new ? sync_files({path}) : fdatasync(file.fd) == 0) ? 0 : FINALIZE_ERR_WRITE_POS;
 }
 
-void finalize_note_returned(const char *command_file, const std::string &file)
-{
-    const std::string name = file + '\0';
-    const descriptor out(
-        open(finalize_returned_file(command_file).c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600));
-    (void)!write(out.fd, name.data(), name.size()); // without it, the file is taken for another job's
-}
-
-std::set<std::string> finalize_read_returned(const char *command_file)
-{
-    const std::string file = finalize_returned_file(command_file);
-    std::istringstream names(clv_exists(file.c_str()) ? clv_read_file(file.c_str()).value_or("") : "");
-    std::set<std::string> all;
-    for (std::string name; std::getline(names, name, '\0');)
-        all.insert(name);
-    return all;
-}
-
 void finalize_remove_pos(const char *command_file)
 {
-    for (const auto &file : {finalize_returned_file, finalize_errors_file, finalize_append_file,
-                             finalize_settled_file, finalize_infos_file, pos_file})
+    for (const auto &file :
+         {finalize_errors_file, finalize_append_file, finalize_settled_file, finalize_infos_file, pos_file})
         unlink(file(command_file).c_str());
-}
-
-std::string finalize_returned_file(const char *command_file)
-{
-    return std::string(command_file) + ".returned";
 }
 
 std::string finalize_errors_file(const char *command_file) { return std::string(command_file) + ".errors"; }

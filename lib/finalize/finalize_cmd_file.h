@@ -168,11 +168,6 @@ int finalize_read_pos(const char *command_file);
 int finalize_write_pos(const char *command_file, int position);
 // When the command file is not gone on with, and before another one takes its name.
 void finalize_remove_pos(const char *command_file);
-// "finalize.job.returned": files that had stepped aside for new ones, and have their names back
-// (finalize_aside.h). By their times they seem to have come just then.
-void finalize_note_returned(const char *command_file, const std::string &file);
-std::set<std::string> finalize_read_returned(const char *command_file);
-std::string finalize_returned_file(const char *command_file);
 // "finalize.job.errors": there once an error was collected, for a later run that goes on behind it.
 std::string finalize_errors_file(const char *command_file);
 // "finalize.job.settled": there after a run that came to its own end: nothing behind the position was done.

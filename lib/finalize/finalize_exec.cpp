@@ -3,7 +3,7 @@
 #include "config/kvn_cfg.h"
 #include "config/kvn_version.h"
 #include "finalize/finalize_exec_run.h"
-#include "finalize/finalize_leftovers.h"
+#include "finalize/finalize_hidden.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -145,8 +145,6 @@ finalize_exec_result finalize_exec_request(const std::string &request_file, cons
         clv_log_print(*log, "finalize_exec_error_exit_position %d\n", run.position());
         if (error == FINALIZE_STOPPED)
             finalize_give_up(job.capture_path, logged_command_file(job.capture_path));
-        else // a run before was cut off at documents that this one has not come to
-            finalize_put_back(job.capture_path);
         return failed(error);
     }
     clv_log_puts(*log, "Ready\n");

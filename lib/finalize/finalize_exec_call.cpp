@@ -119,7 +119,7 @@ std::optional<int> run::copy_page(const finalize_command &command)
     if (!page || page->destination != call.outputs[0] ||
         (call.check_len && std::filesystem::is_empty(page->source, error)))
         return {};
-    if (others_.have(*page))
+    if (others_.have_instead(*page))
         return refuse(page->destination);
     if (int unwritten = is_info(page->source) ? finish_infos() : 0)
         return unwritten;
@@ -133,12 +133,11 @@ std::optional<int> run::copy_page(const finalize_command &command)
     return 0;
 }
 
-// A program writes where finished documents lie, and may fail or be killed at any moment. So
+// A program may fail or be killed at any moment. So
 //
-// - it claims the names of its files: no other job takes them meanwhile (finalize_claim.h)
+// - it makes finished files under hidden names, of which the journal makes theirs (finalize_new_files.h)
 // - what it may read is on the disk before it begins, or gets there beside it (finalize_journal.h)
-// - what it will write over steps aside, and is put back if it fails (finalize_aside.h)
-// - what it has made is the journal's from then on, and only when that is on the disk the old files go.
+// - what it changes in place is put back if it fails (finalize_hidden.h).
 int run::call(finalize_command &command)
 {
     finalize_call &call = command.call;
@@ -149,18 +148,9 @@ int run::call(finalize_command &command)
             return fail(FINALIZE_ERR_IMAGE_DIR, command, output);
     if (const auto copied = copy_page(command))
         return *copied;
-    const bool in_place = !call.delete_dst;
-    std::vector<std::string> names;
-    const auto leave_names = [&](int error) { // to others: nothing has been made
-        for (const std::string &name : names)
-            journal_.release(name);
-        return error;
-    };
-    for (const std::string &output : call.outputs) {
-        if (!others_.leave(output, in_place))
-            return leave_names(refuse(output));
-        names.push_back(output);
-    }
+    for (const std::string &output : call.outputs)
+        if (call.delete_dst && others_.have_instead(output))
+            return refuse(output);
 
     const bool is_plain = makes_outputs_only(call);
     const bool ends_group_beside =
@@ -170,38 +160,49 @@ int run::call(finalize_command &command)
     if (int error = begin_call(call, ends_group_beside))
         return error;
     const std::timespec began = journal_.group_began();
-
-    finalize_aside aside(command_file_, command);
-    if (int error = in_place ? keep_copies(aside) : 0)
-        return leave_names(fail(error, command, "keep the file to be changed"));
     if (int error = write_inputs(command))
-        return leave_names(error);
-    if (!in_place && !aside.move())
-        return leave_names(fail(FINALIZE_ERR_COPY, command, "keep the file to be replaced"));
+        return error;
+
+    finalize_call told = call;
+    finalize_new_files files(journal_.hidden(), command.at);
+    const bool in_place = !call.delete_dst || !tell(files, told);
+    const finalize_in_place before(journal_.hidden(), command);
+    if (!files.open())
+        return fail(FINALIZE_ERR_COPY, command, "make a folder for what is not finished");
+    if (int error = in_place ? keep(before) : 0)
+        return fail(error, command, "keep the file to be changed");
 
     std::future<int> group;
     if (ends_group_beside)
         group = std::async([this] { return journal_.settle(); });
-    const finalize_program::outcome last = finalize_program(call, surroundings(), log_).run(aside);
+    const finalize_program::outcome last =
+        finalize_program(told, surroundings(), log_).run(in_place ? &before : nullptr);
     if (group.valid())
         group.wait();
     if (!call.source_copy.empty())
         clv_unlink(call.source_copy.c_str());
     if (last.error || last.stopped)
-        return leave_names(last.stopped ? last.stopped : report(command, last));
+        return last.stopped ? last.stopped : report(command, last, files);
     keep_output_of(call, false);
 
     if (int error = page_.is_beside_others() ? journal_.begin_beside({})
                     : ends_group_beside      ? begin(finalize_journal::CREATE)
                                              : 0)
         return error;
+    for (const std::string &output : told.outputs)
+        if (std::ranges::find(call.outputs, output) != call.outputs.end())
+            is_plain ? journal_.made(output) : journal_.changed_around(output, began);
+    for (const auto &[made, name] : files.take())
+        journal_.take(made, name);
+    return in_place ? end_in_place(command, before) : 0;
+}
+
+bool run::tell(finalize_new_files &files, finalize_call &call)
+{
     for (const std::string &output : call.outputs)
-        if (is_plain)
-            journal_.made(output);
-        else
-            journal_.changed_around(output, began);
-    journal_.replaced(aside.moved());
-    return in_place ? end_in_place(command, aside) : 0;
+        journal_.expect(output);
+    return files.tell(call, [this](const std::string &file) { return others_.share(file); },
+                      {job_.capture_path, head_.kvn_tmp_dir});
 }
 
 int run::begin_call(const finalize_call &call, bool ends_group_beside)
@@ -240,10 +241,11 @@ int run::write_inputs(finalize_command &command)
 }
 
 // 0: the error was collected, and the job goes on.
-int run::report(const finalize_command &command, const finalize_program::outcome &last)
+int run::report(const finalize_command &command, const finalize_program::outcome &last,
+                const finalize_new_files &files)
 {
     const finalize_call &call = command.call;
-    const std::string said = keep_output_of(call, true);
+    const std::string said = files.with_names(keep_output_of(call, true));
     if (job_.error_collection)
         return collect_error(last.error, said);
     errno = 0;
@@ -270,23 +272,22 @@ std::string run::page_log() const
     return gen_path({job_.capture_path, "log", "call-sh" + number + ".log"});
 }
 
-// ---- what steps aside ----
+// ---- what is changed in place ----
 
-// Of what a program changes in place.
-int run::keep_copies(const finalize_aside &aside)
+int run::keep(const finalize_in_place &files)
 {
     if (int error = page_.is_beside_others() ? 0 : journal_.settle())
         return error;
-    return aside.copy() ? 0 : FINALIZE_ERR_COPY;
+    return files.keep(job_.request) ? 0 : FINALIZE_ERR_COPY;
 }
 
-// Its copy goes now: another command may change the same file.
-int run::end_in_place(const finalize_command &command, const finalize_aside &aside)
+// The copies go now: another command may change the same file.
+int run::end_in_place(const finalize_command &command, const finalize_in_place &files)
 {
     journal_.done(command.at);
     const int error = page_.is_beside_others() ? 0 : journal_.settle(); // cut off, such a page makes it anew
     if (!error)
-        aside.forget();
+        files.forget();
     return error;
 }
 
@@ -362,12 +363,10 @@ int run::finalize_batch(finalize_command &command)
             return fail(FINALIZE_ERR_MISSING_FILES, command, "missing " + needed);
     if (int error = finish_infos())
         return error;
-    if (!others_.leave(command.target, true))
-        return refuse(command.target);
     if (int error = begin(finalize_journal::CREATE, {command.target}))
         return error;
-    const finalize_aside aside(command_file_, command);
-    if (int error = keep_copies(aside))
+    const finalize_in_place before(journal_.hidden(), command);
+    if (int error = keep(before))
         return fail(error, command, "keep the file to be changed");
     const path_parts target = clv_split_path_file(command.target);
     const std::string image =
@@ -385,8 +384,7 @@ int run::finalize_batch(finalize_command &command)
         child.ok() ? "" : finalize_full_disk({command.source}, {command.target}, working_folders());
     if (stopped || !child.ok()) {
         clv_unlink(command.target.c_str());
-        aside.put_back();
-        journal_.release(command.target);
+        before.put_back();
     }
     if (stopped)
         return stopped;
@@ -397,6 +395,6 @@ int run::finalize_batch(finalize_command &command)
         return fail(FINALIZE_ERR_EXECUTE, command,
                     full + reason_of("batch file", output_of(log_file), "it failed"));
     journal_.changed_around(command.target, journal_.group_began());
-    const int error = end_in_place(command, aside);
+    const int error = end_in_place(command, before);
     return error ? error : log_done("finalize_batch", command.target);
 }

@@ -46,7 +46,7 @@ int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outp
 
 int run::refuse(const std::string &file)
 {
-    const std::string name = others_.who_has(file);
+    const std::string name = finalize_maker_name(file);
     errno = 0;
     return fail(FINALIZE_ERR_DOUBLE_NAME, {},
                 "another job" + (name.empty() ? "" : " >" + name + '<') + " makes or has made " + file);
@@ -86,7 +86,7 @@ int run::copy_or_move(finalize_command &command)
     }
     if (int error = create_directory_of(to, FINALIZE_ERR_IMAGE_DIR))
         return fail(error, command, "create dir");
-    if (others_.have(kvn_copy{from, to}))
+    if (others_.have_instead(kvn_copy{from, to}))
         return refuse(to);
     if (is_copy)
         is_repeating_ = false;
@@ -104,7 +104,7 @@ int run::copy_dir(finalize_command &command)
     for (const std::string &file : dir_list_rec(command.source.c_str())) {
         const std::string to = gen_path({command.target, file});
         const kvn_copy copy{gen_path({command.source, file}), to};
-        if (others_.have(copy) || create_directory_of(to, 1) || journal_.copy_now(copy))
+        if (others_.have_instead(copy) || create_directory_of(to, 1) || journal_.copy_now(copy))
             fail(FINALIZE_ERR_COPY, command, file);
     }
     return 0;
@@ -332,7 +332,7 @@ int run::write_text(const finalize_command &command, const std::string &text, in
 {
     if (create_directory_of(command.target, error))
         return fail(error, command, "create dir");
-    if (int unsettled = begin(finalize_journal::CREATE, {command.target}))
+    if (int unsettled = begin(finalize_journal::CREATE, {command.target}, journal_.is_own(command.target)))
         return unsettled;
     return journal_.write(command.target, text) == 0 ? 0 : fail(error, command, "write file");
 }
@@ -408,29 +408,26 @@ int run::joinfiles(finalize_command &command)
 {
     if (create_directory_of(command.target, 1))
         return fail(FINALIZE_ERR_CREATE_DIR, command, "create dir");
-    if (!others_.leave(command.target, true))
+    if (others_.have_instead(command.target))
         return refuse(command.target);
     if (int error = begin(finalize_journal::CREATE, {command.target}))
         return error;
     if (!clv_exists(command.source.c_str())) // a copy made just before has its name by now
         return fail(FINALIZE_ERR_NO_FILE, command, "no command file");
-    finalize_aside aside(command_file_, command);
-    if (!aside.move()) {
-        const int error = fail(FINALIZE_ERR_COPY, command, "keep the file to be replaced");
-        journal_.release(command.target);
-        return error;
-    }
-    clv_unlink(command.target.c_str());
-    const bool is_joined = main_joinfiles(arg_cursor({"-cmd-file", command.source})) == 0;
-    if (!is_joined || !clv_exists(command.target.c_str())) {
-        const int reason = errno;
-        aside.put_back();
-        journal_.release(command.target);
-        errno = reason;
-        return is_joined ? fail(FINALIZE_ERR_CREATE_FILE, command, "create file")
-                         : fail(FINALIZE_ERR_FUNCTION, command, "joinfiles");
-    }
-    journal_.made(command.target);
-    journal_.replaced(aside.moved());
+    finalize_call call;
+    call.arguments = {"joinfiles", "-cmd-file", command.source};
+    call.outputs = {command.target};
+    finalize_new_files files(journal_.hidden(), command.at);
+    tell(files, call); // or it takes its place in one step, and is not told who else wants that
+    if (!files.open())
+        return fail(FINALIZE_ERR_COPY, command, "make a folder for what is not finished");
+    if (main_joinfiles(arg_cursor({call.arguments.begin() + 1, call.arguments.end()})) != 0)
+        return fail(FINALIZE_ERR_FUNCTION, command, "joinfiles");
+    if (!clv_exists(call.outputs[0].c_str()))
+        return fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
+    if (call.outputs[0] == command.target)
+        journal_.made(command.target);
+    for (const auto &[made, name] : files.take())
+        journal_.take(made, name);
     return log_done("joinfiles", command.target);
 }

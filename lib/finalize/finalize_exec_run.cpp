@@ -99,7 +99,6 @@ run::finalize_exec_run(const finalize_exec_job &job, const finalize_control &con
       commands_(job.capture_path),
       head_(commands_.head()),
       command_file_(commands_.path()),
-      leftovers_(command_file_),
       journal_(command_file_, job.request),
       others_(job.request, job.capture_path, head_, journal_),
       pages_(page_, job.capture_path, journal_, log,
@@ -205,7 +204,8 @@ int run::begin_run()
     if (is_repeating_) {
         errors_ = clv_exists(finalize_errors_file(command_file_.c_str()).c_str());
         clv_log_print(log_, "crash pos %d\n", journal_.recorded());
-        others_.go_on();
+        if (journal_.in_doubt())
+            finalize_put_back(job_.capture_path);
         std::string message;
         if (int error = past_.look_back(job_.capture_path, journal_.recorded(), message))
             return unreadable(error, message);
@@ -351,7 +351,6 @@ int run::perform_one(const command_row &row, finalize_command &command)
     if (is_finished && !must_run_again(row, command)) {
         for (const std::string &path : command.call.outputs)
             journal_.used(path);
-        leftovers_.remove(command); // the run before may have been killed just before it did
         journal_.used(command.source);
         journal_.used(command.target);
         return 0;
@@ -370,9 +369,7 @@ bool run::must_run_again(const command_row &row, const finalize_command &command
     if (row.when_finished != IF_MISSING)
         return row.when_finished == AGAIN || row.word == CMD_DELETE_DIR;
     switch (past_.fate_of(command, [this](const std::string &path) {
-        if (!clv_exists(path.c_str()))
-            return true;
-        return leftovers_.has_claim(path) ? others_.have(path, false) : others_.have_made(path, false);
+        return !clv_exists(path.c_str()) || others_.have(path, false);
     })) {
     case finalize_past::THERE: return false;
     case finalize_past::LOST:

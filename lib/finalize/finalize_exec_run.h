@@ -1,12 +1,12 @@
 #pragma once
 
-#include "finalize/finalize_aside.h"
 #include "finalize/finalize_command_reader.h"
 #include "finalize/finalize_control.h"
 #include "finalize/finalize_err.h"
+#include "finalize/finalize_hidden.h"
 #include "finalize/finalize_job_request.h"
 #include "finalize/finalize_journal.h"
-#include "finalize/finalize_leftovers.h"
+#include "finalize/finalize_new_files.h"
 #include "finalize/finalize_others.h"
 #include "finalize/finalize_page_work.h"
 #include "finalize/finalize_past.h"
@@ -138,11 +138,13 @@ private:
     int write_inputs(finalize_command &command);
     finalize_program::surroundings surroundings();
     std::vector<std::string> working_folders() const; // of its programs
-    int report(const finalize_command &command, const finalize_program::outcome &last);
+    int report(const finalize_command &command, const finalize_program::outcome &last,
+               const finalize_new_files &files);
     std::string keep_output_of(const finalize_call &call, bool has_failed); // gives what it said
     std::string page_log() const;
-    int keep_copies(const finalize_aside &aside);
-    int end_in_place(const finalize_command &command, const finalize_aside &aside);
+    int keep(const finalize_in_place &files);
+    int end_in_place(const finalize_command &command, const finalize_in_place &files);
+    bool tell(finalize_new_files &files, finalize_call &call);
     process_result run_child(const std::vector<std::string> &arguments, const std::string &log_file);
     int collect_error(int error, const std::string &text); // 0: the job goes on
     void copy_to_log(const std::string &file, const char *title);
@@ -154,7 +156,6 @@ private:
     const finalize_head &head_; // theirs
     const std::string command_file_;
     finalize_past past_;
-    finalize_leftovers leftovers_;
     finalize_journal journal_;
     finalize_others others_;
     std::shared_ptr<name_script> script_; // none for a job that is only deleted

@@ -9,12 +9,13 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "platform/descriptor.h"
-#include "platform/name_beside.h"
+#include "platform/file_turn.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
 
 #include <algorithm>
 #include <fcntl.h>
+#include <filesystem>
 #include <memory>
 #include <set>
 #include <sys/stat.h>
@@ -46,24 +47,24 @@ bool is_before(const std::timespec &a, const std::timespec &b)
     return std::pair(a.tv_sec, a.tv_nsec) < std::pair(b.tv_sec, b.tv_nsec);
 }
 
+// No folder can take the place of another one that holds something.
+bool change_places(const std::string &a, const std::string &b)
+{
+    if (renameat2(AT_FDCWD, a.c_str(), AT_FDCWD, b.c_str(), RENAME_EXCHANGE) == 0)
+        return true;
+    const std::string between = a + ".old"; // for disks that cannot do it at once
+    return errno == EINVAL && rename(b.c_str(), between.c_str()) == 0 && rename(a.c_str(), b.c_str()) == 0 &&
+           rename(between.c_str(), a.c_str()) == 0;
+}
+
 } // namespace
 
 finalize_journal::finalize_journal(std::string command_file, finalize_job_request job)
     : command_file_(std::move(command_file)),
-      temporary_end_(finalize_copies_end(command_file_)),
+      hidden_(command_file_),
       job_(std::move(job)),
       due_(clock_type::now() + LONGEST_GROUP)
 {
-}
-
-std::string finalize_copies_end(const std::string &command_file)
-{
-    return ".tmp-" + name_of_place(command_file);
-}
-
-std::string finalize_journal::temporary_of(const std::string &path) const
-{
-    return name_beside(path, ".", temporary_end_);
 }
 
 int finalize_journal::start()
@@ -117,7 +118,6 @@ bool finalize_journal::is_appended(int file, std::string_view text)
 
 void finalize_journal::end()
 {
-    sync_files({finalize_returned_file(command_file_.c_str())});
     if (!failed_ && done_ <= recorded_) // without it, the next run looks twice
         descriptor(
             open(finalize_settled_file(command_file_.c_str()).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666));
@@ -162,34 +162,6 @@ bool finalize_journal::may_end_beside(const std::vector<std::string> &reads,
                                 }));
     };
     return kind_ == CREATE && !writes_over(writes) && std::ranges::none_of(reads, holds_waiting);
-}
-
-finalize_claimed finalize_journal::claim(const std::string &file)
-{
-    const finalize_claimed claimed = finalize_claim(file, job_, command_file_);
-    if (claimed != CLAIM_ANOTHERS)
-        ++claims_[file];
-    return claimed;
-}
-
-void finalize_journal::release(const std::string &file)
-{
-    const auto claimed = claims_.find(file);
-    if (claimed == claims_.end() || --claimed->second > 0)
-        return;
-    claims_.erase(claimed);
-    finalize_release(file, command_file_);
-}
-
-// Until the position behind it is recorded, only its mark tells the next run that a file is its own.
-void finalize_journal::release_made()
-{
-    std::erase_if(released_, [this](const std::string &file) {
-        if (held_ && finalize_maker_of(file, job_) != MAKER_THIS)
-            return false;
-        release(file);
-        return true;
-    });
 }
 
 void finalize_journal::changed(const std::string &path)
@@ -244,12 +216,11 @@ int finalize_journal::copy(const kvn_copy &page)
 {
     if (int error = begin_file(CREATE, page.source, page.destination))
         return error;
-    const std::string copy = temporary_of(page.destination);
-    errno = EINVAL;
-    if (page.source == copy)
+    if (!hidden_.open(page.destination))
         return FINALIZE_ERR_COPY;
+    const std::string copy = hidden_.place_of(page.destination);
     copies_.add(page, copy);
-    wait_with(page, copy, false);
+    wait_with(copy, page.destination);
     return 0;
 }
 
@@ -281,38 +252,55 @@ int finalize_journal::move(const std::string &from, const std::string &to)
 
 int finalize_journal::write_copy(const kvn_copy &page, bool then_remove)
 {
-    const std::string copy = temporary_of(page.destination);
-    errno = EINVAL;
-    if (page.source == copy || !page.write_new(copy))
+    const std::string copy = hidden_.place_of(page.destination);
+    if (!hidden_.open(page.destination) || !page.write_new(copy))
         return then_remove ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
-    wait_with(page, copy, then_remove);
+    wait_with(copy, page.destination, then_remove ? page.source : "");
     return 0;
 }
 
-void finalize_journal::wait_with(const kvn_copy &page, const std::string &copy, bool then_remove)
+void finalize_journal::wait_with(const std::string &made, const std::string &name,
+                                 const std::string &then_remove)
 {
-    waiting_names_.insert(page.destination);
-    waiting_.push_back(
-        {copy, page.destination, true, version_of(page.destination), then_remove ? page.source : ""});
+    const auto expected = expected_.extract(name);
+    waiting_names_.insert(name);
+    waiting_.push_back({made, name, true, expected ? expected.mapped() : version_of(name), then_remove});
+}
+
+void finalize_journal::take(const std::string &made, const std::string &name)
+{
+    std::error_code error; // of a folder, all
+    for (std::filesystem::recursive_directory_iterator at(made, error), end; !error && at != end;
+         at.increment(error))
+        changed_.push_back(at->path());
+    kind_ = CREATE;
+    wait_with(made, name);
 }
 
 int finalize_journal::write(const std::string &path, std::string_view text)
 {
-    const std::string temporary = temporary_of(path);
-    unlink(temporary.c_str());
-    std::unique_ptr<FILE, int (*)(FILE *)> out(fopen(temporary.c_str(), "wxe"), fclose);
-    bool is_written =
+    const bool is_finished = own_.contains(path);
+    if (int error = is_finished ? begin_file(CREATE, "", path) : 0)
+        return error;
+    const std::string place = hidden_.place_of(path);
+    unlink(place.c_str());
+    std::unique_ptr<FILE, int (*)(FILE *)> out(hidden_.open(path) ? fopen(place.c_str(), "wxe") : nullptr,
+                                               fclose);
+    const bool is_written =
         out && fwrite(text.data(), 1, text.size(), out.get()) == text.size() && fclose(out.release()) == 0;
-    if (is_written && own_.contains(path))
-        finalize_mark(temporary, job_, path); // others may look before the group ends
-    is_written = is_written && rename(temporary.c_str(), path.c_str()) == 0;
-    if (!is_written) {
+    if (is_written && is_finished) {
+        wait_with(place, path);
+        return 0;
+    }
+    if (!is_written || rename(place.c_str(), path.c_str()) != 0) {
         const int error = errno;
-        unlink(temporary.c_str());
+        unlink(place.c_str());
+        hidden_.leave(place);
         errno = error;
         return FINALIZE_ERR_OPEN_FILE;
     }
-    made(path);
+    hidden_.leave(place);
+    changed(path);
     return 0;
 }
 
@@ -390,8 +378,6 @@ int finalize_journal::end_group()
         return error;
     if (int error = waiting_.empty() ? 0 : give_names())
         return error;
-    for (const std::string &path : std::exchange(replaced_, {}))
-        unlink(path.c_str());
     kind_ = NONE;
     if (const int counts = held_ ? std::min(done_, held_ - 1) : done_; counts > recorded_) {
         if (int error = finalize_write_pos(command_file_.c_str(), counts))
@@ -401,7 +387,6 @@ int finalize_journal::end_group()
     if (!appended_.empty())
         unlink(finalize_append_file(command_file_.c_str()).c_str());
     appended_.clear();
-    release_made();
     return 0;
 }
 
@@ -409,22 +394,43 @@ int finalize_journal::mark_made()
 {
     for (const std::string &path : std::exchange(made_, {})) {
         const finalize_maker maker = own_.contains(path) ? finalize_maker_of(path, job_) : MAKER_THIS;
-        if (maker == MAKER_ANOTHER || (maker != MAKER_THIS && is_claimed(path))) {
+        if (maker == MAKER_ANOTHER) {
             errno = EEXIST;
             return FINALIZE_ERR_DOUBLE_NAME;
         }
         if (maker != MAKER_THIS)
             finalize_mark(path, job_);
-        if (claims_.contains(path))
-            released_.push_back(path);
     }
     return 0;
 }
 
-// By another job, which has looked just before the file had its name.
-bool finalize_journal::is_claimed(const std::string &path) const
+// It has come just when our job had looked who has the name.
+bool finalize_journal::is_others(const std::string &path) const
 {
-    return !finalize_claimed_by(path, job_, command_file_).empty();
+    if (!job_.asked || !own_.contains(path) || used_.contains(path))
+        return false;
+    const finalize_maker maker = finalize_maker_of(path, job_);
+    return maker == MAKER_ANOTHER || (maker != MAKER_THIS && finalize_request_is_older(job_, path));
+}
+
+int finalize_journal::give_name(const waiting &entry)
+{
+    const int failed = kind_ == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
+    if (rename_new(entry.file.c_str(), entry.to.c_str()) == 0)
+        return 0;
+    if (errno != EEXIST)
+        return failed;
+    const file_turn turn(entry.to); // others look and replace it one after the other
+    if (const version now = version_of(entry.to);
+        now != version() && (now != entry.before || is_others(entry.to))) {
+        errno = EEXIST;
+        return FINALIZE_ERR_DOUBLE_NAME;
+    }
+    const bool is_folder = entry.is_copy && clv_is_dir(entry.file.c_str());
+    return (is_folder ? change_places(entry.file, entry.to)
+                      : rename(entry.file.c_str(), entry.to.c_str()) == 0)
+               ? 0
+               : failed;
 }
 
 int finalize_journal::give_names()
@@ -432,16 +438,11 @@ int finalize_journal::give_names()
     const int failed = kind_ == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
     std::vector<std::string> directories, sources;
     for (const waiting &entry : waiting_) {
-        // What has taken the name meanwhile is another job's.
-        const version now = version_of(entry.to);
-        errno = EEXIST;
-        if (now != version() && now != entry.before)
-            return FINALIZE_ERR_DOUBLE_NAME;
-        if ((now == version() ? rename_new : rename)(entry.file.c_str(), entry.to.c_str()) != 0)
-            return errno == EEXIST ? FINALIZE_ERR_DOUBLE_NAME : failed;
-        if (own_.contains(entry.to) && is_claimed(entry.to))
-            return FINALIZE_ERR_DOUBLE_NAME;
-        directories.insert(directories.end(), {directory_of(entry.to), directory_of(entry.file)});
+        if (int error = give_name(entry))
+            return error;
+        directories.push_back(directory_of(entry.to));
+        if (!entry.is_copy)
+            directories.push_back(directory_of(entry.file));
     }
     if (!sync_files(directories))
         return failed;
@@ -453,8 +454,7 @@ int finalize_journal::give_names()
         }
     for (const waiting &entry : waiting_)
         used_.insert(entry.to);
-    waiting_.clear();
-    waiting_names_.clear();
+    drop_copies();
     return sync_files(sources) ? 0 : failed;
 }
 
@@ -462,9 +462,15 @@ void finalize_journal::drop_copies()
 {
     const int error = errno;
     copies_.wait();
+    std::set<std::string> folders;
     for (const waiting &entry : waiting_)
-        if (entry.is_copy)
-            unlink(entry.file.c_str());
+        if (entry.is_copy) {
+            std::error_code stays;
+            std::filesystem::remove_all(entry.file, stays); // also a folder whose place it took
+            folders.insert(directory_of(entry.file));
+        }
+    for (const std::string &folder : folders)
+        hidden_.leave(folder);
     waiting_.clear();
     waiting_names_.clear();
     errno = error;

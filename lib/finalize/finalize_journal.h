@@ -1,7 +1,7 @@
 #pragma once
 
-#include "finalize/finalize_claim.h"
 #include "finalize/finalize_copies.h"
+#include "finalize/finalize_hidden.h"
 #include "finalize/finalize_job_request.h"
 
 #include <chrono>
@@ -22,7 +22,9 @@
 //
 // - What a command takes away or writes over was not needed by its own group: commands that create, that move
 //   and that remove files have groups of their own, and so does writing over a file that the job has used.
-// - A copy gets its name when all of it is on the disk. Until then the name holds what it held before.
+// - A finished file gets its name when all of it is on the disk. Until then the name holds what it held
+// before,
+//   and it gets none that another job has taken meanwhile.
 // - The source of a move goes last, when its copy has its name on the disk.
 //
 // A group ends with its kind, or by itself before it takes longer than a few seconds to repeat.
@@ -47,9 +49,6 @@ public:
     int start();
     // Before a command of that kind, unless it copies or moves; `outputs` are the files that it writes.
     int begin(kind next, const std::vector<std::string> &outputs = {});
-    // Before a program makes this file: no other job takes the name until its group has ended.
-    finalize_claimed claim(const std::string &file);
-    void release(const std::string &file); // it has not been made, or counts already
     // The command has written this file, or changed this directory.
     void changed(const std::string &path);
     // The command has made this file for the job.
@@ -58,11 +57,10 @@ public:
     // began counts too.
     void changed_around(const std::string &path, std::timespec since);
     std::timespec group_began() const { return group_began_; }
-    // No longer needed once what the command has made is on the disk.
-    void replaced(const std::vector<std::string> &paths)
-    {
-        replaced_.insert(replaced_.end(), paths.begin(), paths.end());
-    }
+    // The same for one that a program has made in a hidden place, and that gets this name when the group
+    // ends. `expect` comes before the program.
+    void expect(const std::string &name) { expected_[name] = version_of(name); }
+    void take(const std::string &made, const std::string &name);
     // The command has read, or may have read, this file.
     void used(const std::string &path) { used_.insert(path); }
 
@@ -71,7 +69,7 @@ public:
     int copy(const kvn_copy &page);
     int copy_now(const kvn_copy &page);
     int move(const std::string &from, const std::string &to);
-    // A text that the job can write again: it has its name at once.
+    // A text. One that is no finished file has its name at once, since programs may need it.
     int write(const std::string &path, std::string_view text);
     // Once, however often the command runs.
     int append(const std::string &path, std::string_view text);
@@ -86,6 +84,7 @@ public:
     int begin_beside(const std::vector<std::string> &files);
 
     const std::string &failed_copy() const { return copies_.failed(); }
+    const finalize_hidden &hidden() const { return hidden_; }
 
     // The run has come to its end, and will go on from there.
     void end();
@@ -107,31 +106,29 @@ private:
         version before;     // what had the name
         std::string remove; // a source on another disk; empty: none
     };
-    std::string temporary_of(const std::string &path) const;         // holds it until it is whole
     bool writes_over(const std::vector<std::string> &outputs) const; // what the job has used
     int begin_file(kind next, const std::string &from, const std::string &to);
     int write_copy(const kvn_copy &page, bool then_remove);
-    void wait_with(const kvn_copy &page, const std::string &copy, bool then_remove);
+    void wait_with(const std::string &made, const std::string &name, const std::string &then_remove = {});
     void find_new_files(const std::string &directory, std::timespec since);
     bool is_appended(int file, std::string_view text);
     int end_group();
     int mark_made();
-    bool is_claimed(const std::string &path) const;
-    void release_made();
+    bool is_others(const std::string &path) const;
+    int give_name(const waiting &entry);
     int give_names();
     void drop_copies();
 
     const std::string command_file_;
-    const std::string temporary_end_; // the same in every run of the job, and never another job's
+    const finalize_hidden hidden_;
     const finalize_job_request job_;
     bool resumed_ = false, in_doubt_ = false;
     int recorded_ = 0, done_ = 0, held_ = 0;
     int failed_ = 0; // the error that ended the journal: what was not recorded by then will run again
     int reason_ = 0; // its errno
     kind kind_ = NONE;
-    std::vector<std::string> changed_, made_, replaced_;
-    std::map<std::string, int> claims_; // files, and how many commands still need the name
-    std::vector<std::string> released_; // of those, when what has made them counts
+    std::vector<std::string> changed_, made_;
+    std::map<std::string, version> expected_;
     std::map<std::string, std::timespec>
         around_;                     // directories that programs have written into, and since when
     std::timespec group_began_ = {}; // by the clock of the files
@@ -145,6 +142,3 @@ private:
     off_t again_at_ = 0;                   // where the next of them is
     std::chrono::steady_clock::time_point due_;
 };
-
-// Copies that wait for their names are called as those, with this behind it and a dot before.
-std::string finalize_copies_end(const std::string &command_file);

@@ -75,16 +75,16 @@ void finalize_mark(const std::string &file, const finalize_job_request &job, con
         finalize_marks_put(file, name.empty() ? file : name, text);
 }
 
-void finalize_mark_copy(const std::string &file, const std::string &copy)
+void finalize_mark_copy(const std::string &file, const std::string &copy, const finalize_job_request &job)
 {
     struct stat status;
+    const finalize_maker maker = finalize_maker_of(file, job);
     if (stat(file.c_str(), &status) != 0)
         return;
     const std::array<timespec, 2> times = {status.st_atim, status.st_mtim};
     utimensat(AT_FDCWD, copy.c_str(), times.data(), 0);
-    std::array<char, 4096> mark;
-    if (const ssize_t size = getxattr(file.c_str(), MARK, mark.data(), mark.size()); size > 0)
-        setxattr(copy.c_str(), MARK, mark.data(), static_cast<size_t>(size), 0);
+    if (maker == MAKER_THIS || maker == MAKER_NAMED)
+        finalize_mark(copy, job, file);
 }
 
 finalize_maker finalize_maker_of(const std::string &file, const finalize_job_request &job)

@@ -21,8 +21,8 @@ enum finalize_maker {
 // `name`: the one that it gets next; empty: it keeps its own.
 void finalize_mark(const std::string &file, const finalize_job_request &job, const std::string &name = {});
 std::string finalize_mark_text(const finalize_job_request &job); // the request, a blank and the job's name
-// The copy is as old as the file, and the same job's.
-void finalize_mark_copy(const std::string &file, const std::string &copy);
+// The copy is as old as the file. When it takes the file's place again, `job` has not lost what was its own.
+void finalize_mark_copy(const std::string &file, const std::string &copy, const finalize_job_request &job);
 finalize_maker finalize_maker_of(const std::string &file, const finalize_job_request &job);
 std::string finalize_maker_name(const std::string &file); // the job's; empty: unknown
 

@@ -5,7 +5,6 @@
 #include "finalize/finalize_journal.h"
 #include "finalize/kvn_copy.h"
 
-#include <set>
 #include <string>
 #include <unordered_map>
 
@@ -17,28 +16,19 @@ class finalize_others
 {
 public:
     finalize_others(const finalize_job_request &job, std::string capture_path, const finalize_head &head,
-                    finalize_journal &journal);
+                    const finalize_journal &journal);
 
-    void go_on(); // behind an earlier run of this job
-
+    // Other jobs may write there, too: neither into our job's own folders, nor a device.
+    bool share(const std::string &file);
     // `unmarked`: so is a file then of which nobody knows whose it is.
     bool have(const std::string &file, bool unmarked);
-    bool have(const kvn_copy &page); // its destination
-    // The same for one that our job has finished, where nobody is just making it.
-    bool have_made(const std::string &file, bool unmarked);
-    // The file to our job, before a program makes it or changes it in place: then none takes the name
-    // meanwhile. False: it is another's.
-    bool leave(const std::string &file, bool in_place);
-    std::string who_has(const std::string &file) const; // the job's name; empty: unknown
+    bool have_instead(const std::string &file); // of one that our job makes
+    bool have_instead(const kvn_copy &page);
 
 private:
-    bool may_write_to(const std::string &file);
-    bool is_claimed(const std::string &file) const;
-
     const finalize_job_request &job_;
-    const std::string capture_path_, command_file_;
+    const std::string capture_path_;
     const finalize_head &head_;
-    finalize_journal &journal_;
+    const finalize_journal &journal_;
     std::unordered_map<std::string, bool> is_shared_; // directories
-    std::set<std::string> returned_;                  // see finalize_note_returned
 };

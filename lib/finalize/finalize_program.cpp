@@ -15,7 +15,7 @@
 #include <glib.h>
 #include <unistd.h>
 
-finalize_program::outcome finalize_program::run(const finalize_aside &aside)
+finalize_program::outcome finalize_program::run(const finalize_in_place *changes)
 {
     for (int retry = call_.retry;; --retry) {
         outcome now;
@@ -26,10 +26,8 @@ finalize_program::outcome finalize_program::run(const finalize_aside &aside)
         now.full = finalize_full_disk(call_.arguments, call_.outputs, its_.folders);
         const bool is_last = now.stopped || retry <= 0;
         remove_halves();
-        if (!call_.delete_dst && !is_last)
-            aside.put_back_copies();
-        if (is_last)
-            aside.put_back();
+        if (changes)
+            is_last ? changes->put_back() : changes->restore();
         clv_log_print(log_, "call returns %d retry=%d\n", now.error, retry);
         if (is_last)
             return now;

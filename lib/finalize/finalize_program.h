@@ -1,7 +1,7 @@
 #pragma once
 
-#include "finalize/finalize_aside.h"
 #include "finalize/finalize_command.h"
+#include "finalize/finalize_hidden.h"
 #include "foundation/log.h"
 #include "platform/process.h"
 
@@ -28,7 +28,9 @@ public:
         : call_(call), its_(std::move(its)), log_(log)
     {
     }
-    outcome run(const finalize_aside &aside); // when it has failed for good, all is as it was before
+    // `changes`: what it changes in place, and is as before when the program has failed for good; null:
+    // nothing.
+    outcome run(const finalize_in_place *changes);
 
 private:
     int run_once(std::string &why);

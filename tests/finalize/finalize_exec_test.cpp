@@ -2,9 +2,9 @@
 
 #include "disk_without_permissions.h"
 #include "finalize/finalize_cmd_file.h"
+#include "finalize/finalize_hidden.h"
 #include "finalize/finalize_infos.h"
 #include "finalize/finalize_journal.h"
-#include "finalize/finalize_leftovers.h"
 #include "finalize/finalize_log.h"
 #include "finalize/finalize_maker.h"
 #include "foundation/clv_dir.h"
@@ -274,14 +274,16 @@ TEST_F(finalize_exec_test, a_wrong_head_is_refused)
 TEST_F(finalize_exec_test, a_stop_ends_a_program_and_a_paused_job_goes_on)
 {
     script("slow.sh",
-           "echo x >>\"$1.runs\"; echo half >\"$1\"; [ -e \"$2\" ] || sleep 60; echo whole >\"$1\"\n");
+           "echo half >\"$1\"; echo x >>\"$0.runs\"; [ -e \"$2\" ] || sleep 60; echo whole >\"$1\"\n");
     commands("text_file \"@/o/first\" \"1\"\ncallext dstfile=\"@/o/x\" prg=\"@/slow.sh\" parh=\"@/o/x\" "
              "parh=\"@/go\" retry=5;\neof");
+    std::string runs;
     for (int code : {FINALIZE_PAUSED, FINALIZE_STOPPED}) {
+        runs += "x\n";
         std::stop_source stop;
         std::atomic<int> answer = 0;
         std::jthread user([&] {
-            while (!exists("o/x"))
+            while (text("slow.sh.runs") != runs)
                 std::this_thread::sleep_for(std::chrono::milliseconds(1));
             answer = code;
             stop.request_stop();
@@ -293,14 +295,15 @@ TEST_F(finalize_exec_test, a_stop_ends_a_program_and_a_paused_job_goes_on)
         EXPECT_EQ(exists("c/finalize.job"), code == FINALIZE_PAUSED);
         folder.file("o/first", "not written again");
     }
-    EXPECT_EQ(text("o/x.runs"), "x\nx\n");
+    EXPECT_EQ(text("slow.sh.runs"), runs);
     EXPECT_EQ(text("o/first"), "not written again");
     EXPECT_THAT(log(), testing::Not(HasSubstr("exit code 0")));
 }
 
 TEST_F(finalize_exec_test, a_paused_job_makes_the_document_anew_that_it_had_begun_with)
 {
-    script("slow.sh", "echo half >\"$1\"; [ -e \"$2\" ] || sleep 60; echo whole >\"$1\"\n");
+    script("slow.sh",
+           "echo half >\"$1\"; touch \"$0.began\"; [ -e \"$2\" ] || sleep 60; echo whole >\"$1\"\n");
     finalize_job_request earlier;
     earlier.job_name = "Deeds";
     finalize_mark(folder.file("o/x", "old"), earlier);
@@ -313,7 +316,7 @@ TEST_F(finalize_exec_test, a_paused_job_makes_the_document_anew_that_it_had_begu
     std::stop_source stop;
     std::atomic<int> answer = 0;
     std::jthread user([&] {
-        while (text("o/x") != "half\n")
+        while (!exists("slow.sh.began"))
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         answer = FINALIZE_PAUSED;
         stop.request_stop();
@@ -328,7 +331,7 @@ TEST_F(finalize_exec_test, a_paused_job_makes_the_document_anew_that_it_had_begu
 
 TEST_F(finalize_exec_test, a_resumed_job_makes_again_what_has_gone)
 {
-    script("copy.sh", "echo x >>\"$2.runs\"; cat \"$1\" >\"$2\"\n");
+    script("copy.sh", "echo x >>\"$0.$(basename \"$2\")\"; cat \"$1\" >\"$2\"\n");
     auto copy = [](const std::string &from, const std::string &to) {
         return "callext dstfile=\"" + to + "\" prg=\"@/copy.sh\" parh=\"" + from + "\" parh=\"" + to +
                "\";\n";
@@ -343,8 +346,8 @@ TEST_F(finalize_exec_test, a_resumed_job_makes_again_what_has_gone)
     EXPECT_EQ(run(), 0) << log();
     EXPECT_EQ(text("o/gone"), "page");
     EXPECT_EQ(text("o/last"), "now");
-    EXPECT_EQ(text("o/gone.runs"), "x\nx\n");
-    for (const char *once : {"o/there.runs", "t/shared.runs", "o/other.runs"})
+    EXPECT_EQ(text("copy.sh.gone"), "x\nx\n");
+    for (const char *once : {"copy.sh.there", "copy.sh.shared", "copy.sh.other"})
         EXPECT_EQ(text(once), "x\n") << once;
 }
 
@@ -635,17 +638,25 @@ TEST_F(finalize_exec_test, jobs_that_copy_to_one_name_at_once_do_not_mix)
 // The second job begins and ends while the first one's program still writes.
 TEST_F(finalize_exec_test, jobs_whose_programs_make_one_file_at_once_do_not_both_succeed)
 {
-    script("slow.sh", "'" + std::string(FINALIZE_EXEC) + "' \"$2\" >\"$2.said\"\necho first >\"$1\"\n");
+    script("slow.sh", "'" + std::string(FINALIZE_EXEC) + "' \"$2\" >\"$0.said\"\necho first >\"$1\"\n");
     script("fast.sh", "echo second >\"$1\"\n");
-    const std::string asked = "int Asked " + std::to_string(time(nullptr) - 1);
-    other_job("callext dstfile=\"@/o/x\" prg=\"@/fast.sh\" parh=\"@/o/x\"; eof", asked);
-    write_request(asked);
-    EXPECT_EQ(
-        run("callext dstfile=\"@/o/x\" prg=\"@/slow.sh\" parh=\"@/o/x\" parh=\"@/8.finalize-job\"; eof"), 0)
-        << log();
-    EXPECT_EQ(text("o/x"), "first\n");
-    EXPECT_THAT(text("8.finalize-job.said"), testing::StartsWith("73 "));
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "o"), {}), 1) << "something is left";
+    for (const bool is_replaced : {false, true}) {
+        SCOPED_TRACE(is_replaced);
+        if (is_replaced)
+            folder.file("o/x", "of an earlier job");
+        const std::string asked = "int Asked " + std::to_string(time(nullptr) + is_replaced);
+        other_job("callext dstfile=\"@/o/x\" prg=\"@/fast.sh\" parh=\"@/o/x\"; eof", asked);
+        write_request(asked);
+        EXPECT_EQ(run("callext dstfile=\"@/o/x\" prg=\"@/slow.sh\" parh=\"@/o/x\" "
+                      "parh=\"@/8.finalize-job\"; eof"),
+                  FINALIZE_ERR_DOUBLE_NAME)
+            << log();
+        EXPECT_EQ(text("o/x"), "second\n");
+        EXPECT_THAT(text("slow.sh.said"), testing::StartsWith("0 "));
+        EXPECT_EQ(dir_list((folder / "o").c_str()), std::vector<std::string>{"x"}) << "something is left";
+        finalize_give_up(folder / "c");
+        std::filesystem::remove(folder / "o/x");
+    }
 }
 
 // The second job comes while the first one is on its way to the disk.
@@ -769,115 +780,55 @@ pid_t start(const std::string &request)
     return pid;
 }
 
-// Others cannot have the name before that job has gone on or is given up, whatever they would do there.
-TEST_F(finalize_exec_test, a_document_that_a_killed_job_was_at_stays_its_own)
+TEST_F(finalize_exec_test, a_document_is_whole_while_a_killed_job_was_making_it_anew)
 {
     prctl(PR_SET_CHILD_SUBREAPER, 1);
-    const std::string asked = "int Asked " + std::to_string(time(nullptr) + 1000),
-                      call = "callext dstfile=\"@/o/x\" prg=\"@/make.sh\" parh=\"@/o/x\"; eof";
-    folder.file("page", "page");
-    for (const char *const then : {"goes on", "is given up", "is deleted", "had a power failure"}) {
-        SCOPED_TRACE(then);
+    for (const bool is_given_up : {false, true}) {
         folder.file("o/x", "of an earlier job");
-        script("make.sh", "echo half >\"$1\"; sleep 60\n");
-        write_request(asked);
-        commands(call);
+        script("make.sh", "echo half >\"$1\"; touch \"$0.began\"; sleep 60\n");
+        write_request("int Asked " + std::to_string(time(nullptr) + 1000));
+        commands("callext dstfile=\"@/o/x\" prg=\"@/make.sh\" parh=\"@/o/x\"; eof");
         const pid_t pid = start(request);
-        for (int i = 0; i < 10000 && text("o/x") != "half\n"; ++i)
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        while (!exists("make.sh.began"))
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
         kill_with_children(pid);
-        ASSERT_EQ(text("o/x"), "half\n");
+        std::filesystem::remove(folder / "make.sh.began");
+        EXPECT_EQ(text("o/x"), "of an earlier job");
         script("make.sh", "echo whole >\"$1\"\n");
-        const std::string killed = text("c/finalize.job");
-        for (const std::string &others : {call, std::string("copy \"@/page\" \"@/o/x\" eof"),
-                                          std::string("text_file \"@/o/x\" \"text\" eof")}) {
-            const std::string other = other_job(others, asked);
-            EXPECT_EQ(finalize_exec_request(other, {}, false).code, FINALIZE_ERR_DOUBLE_NAME) << others;
-            EXPECT_EQ(text("o/x"), "half\n") << others;
-            finalize_give_up(folder / "c2");
-        }
-        folder.file("c/finalize.job", killed);
-        const std::string_view what = then;
-        if (what == "is given up")
+        if (is_given_up)
             finalize_give_up(folder / "c");
-        if (what == "had a power failure")
-            folder.file("o/.x.claim", "");
-        if (what == "is deleted") {
-            std::filesystem::remove_all(folder / "c");
-            std::filesystem::create_directories(folder / "c/log");
-            EXPECT_EQ(finalize_exec_request(other_job(call, asked), {}, false).code, 0);
-        } else if (what != "is given up") {
+        else
             EXPECT_EQ(run(), 0) << log();
-        }
-        EXPECT_EQ(text("o/x"), what == "is given up" ? "of an earlier job" : "whole\n");
-        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "o"), {}), 1)
-            << "something is left";
+        EXPECT_EQ(text("o/x"), is_given_up ? "of an earlier job" : "whole\n");
+        EXPECT_EQ(dir_list((folder / "o").c_str()), std::vector<std::string>{"x"}) << "something is left";
     }
 }
 
-// A page's programs write over a document of an earlier job, the second one in place.
-TEST_F(finalize_exec_test, what_a_killed_job_had_begun_is_as_before_once_it_is_given_up)
+// A page's programs make a document, and the second one changes it in place.
+TEST_F(finalize_exec_test, what_a_killed_program_was_changing_is_whole_once_its_job_is_given_up)
 {
     prctl(PR_SET_CHILD_SUBREAPER, 1);
     script("tesseract", "cat \"$1\" >\"$2\"\n");
     script("exiftool", "echo half >\"$1\"; touch \"$1_exiftool_tmp\" \"$0.began\"; sleep 1000\n");
     folder.file("page", "page");
-    const std::string kill = "a kill", power_failure = "a power failure",
-                      longer = "one that took the latest names, too";
-    for (const std::string &after : {kill, power_failure, longer}) {
-        SCOPED_TRACE(after);
-        folder.file("o/x", "of an earlier job");
-        write_request("int Asked " + std::to_string(time(nullptr) + 1));
-        commands("srcid \"1\" position 1 copy \"@/page\" \"@/o/copy\"\n"
-                 "callext dstfile=\"@/o/new\" prg=\"@/tesseract\" parh=\"@/page\" parh=\"@/o/new\";\n"
-                 "callext dstfile=\"@/o/x\" prg=\"@/tesseract\" parh=\"@/page\" parh=\"@/o/x\";\n"
-                 "callext dstfile=\"@/o/x\" prg=\"@/exiftool\" parh=\"@/o/x\" delete_dst=0;\n"
-                 "srcid \"null\" eof");
-        const pid_t pid = start(request);
-        while (!exists("exiftool.began"))
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        kill_alone(pid); // its program goes on
-        std::filesystem::remove(folder / "exiftool.began");
-        ASSERT_EQ(text("o/x"), "half\n");
-        if (after != kill) { // only what was synced is there
-            for (const std::string &name : dir_list((folder / "c").c_str()))
-                if (name.starts_with("finalize.job.") && name != "finalize.job.pos")
-                    std::filesystem::remove(folder / ("c/" + name));
-            folder.file("o/.x.claim", "");
-        }
-        if (after == longer)
-            for (const char *name : {"o/.x.claim", "o/x_exiftool_tmp"})
-                std::filesystem::remove(folder / name);
-        finalize_give_up(folder / "c");
-        while (waitpid(-1, nullptr, 0) > 0) { // a program that was left would hold this up
-        }
-        EXPECT_EQ(text("o/x"), "of an earlier job");
-        EXPECT_EQ(dir_list((folder / "o").c_str()), std::vector<std::string>{"x"}) << "something is left";
-        for (const std::string &name : dir_list((folder / "c").c_str()))
-            EXPECT_THAT(name, Not(HasSubstr("finalize.job")));
+    folder.file("o/x", "of an earlier job");
+    write_request("int Asked " + std::to_string(time(nullptr) + 1));
+    commands("srcid \"1\" position 1 copy \"@/page\" \"@/o/copy\"\n"
+             "callext dstfile=\"@/o/x\" prg=\"@/tesseract\" parh=\"@/page\" parh=\"@/o/x\";\n"
+             "callext dstfile=\"@/o/x\" prg=\"@/exiftool\" parh=\"@/o/x\" delete_dst=0;\n"
+             "srcid \"null\" eof");
+    const pid_t pid = start(request);
+    while (!exists("exiftool.began"))
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    kill_alone(pid); // its program goes on
+    ASSERT_EQ(text("o/x"), "half\n");
+    finalize_give_up(folder / "c");
+    while (waitpid(-1, nullptr, 0) > 0) { // a program that was left would hold this up
     }
-}
-
-// Whoever could not wait for a job that was cut off may have made the document himself.
-TEST_F(finalize_exec_test, what_somebody_has_made_instead_of_a_killed_job_stays_when_it_is_given_up)
-{
-    const std::string command_file = folder / "c/finalize.job", claim = folder / "o/.x.claim";
-    const auto now = std::filesystem::file_time_type::clock::now();
-    const std::chrono::hours hour{1};
-    struct {
-        std::chrono::file_clock::duration claimed, written; // before now
-        bool stays;
-    } const cases[] = {{hour, {}, true}, {{}, -hour, true}, {hour, hour - std::chrono::seconds(9), false}};
-    for (const auto &[claimed, written, stays] : cases) {
-        commands("callext dstfile=\"@/o/x\" prg=\"@/make.sh\" parh=\"@/o/x\"; eof");
-        ASSERT_EQ(finalize_write_pos(command_file.c_str(), 0), 0);
-        ASSERT_EQ(finalize_claim(folder / "o/x", {}, command_file), CLAIM_NEW);
-        std::filesystem::last_write_time(claim, now - claimed);
-        std::filesystem::last_write_time(folder.file("o/x", "document"), now - written);
-        finalize_give_up(folder / "c");
-        EXPECT_EQ(text("o/x"), stays ? "document" : "");
-        EXPECT_FALSE(std::filesystem::exists(claim));
-    }
+    EXPECT_EQ(text("o/x"), "page");
+    EXPECT_THAT(dir_list((folder / "o").c_str()), testing::UnorderedElementsAre("copy", "x"));
+    for (const std::string &name : dir_list((folder / "c").c_str()))
+        EXPECT_THAT(name, Not(HasSubstr("finalize.job")));
 }
 
 // Within the second in which the document was made, so that its mark still seems to be true.
@@ -899,7 +850,6 @@ TEST_F(finalize_exec_test, a_half_change_in_place_is_never_taken_for_a_whole_doc
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     kill_with_children(pid);
     ASSERT_EQ(text("o/x"), "half\n");
-    EXPECT_TRUE(exists("o/.x.claim")) << "another job could take the name";
     EXPECT_EQ(run({.stop_test = [](const auto &) { return FINALIZE_PAUSED; }}), FINALIZE_PAUSED);
     script("stamp.sh", "[ ! -e \"$1_exiftool_tmp\" ] && echo stamped >>\"$1\"\n");
     EXPECT_EQ(run(), 0) << log();
@@ -907,8 +857,8 @@ TEST_F(finalize_exec_test, a_half_change_in_place_is_never_taken_for_a_whole_doc
     EXPECT_EQ(dir_list((folder / "o").c_str()), std::vector<std::string>{"x"}) << "something is left";
 }
 
-// There is no room for a longer name.
-TEST_F(finalize_exec_test, a_document_that_cannot_step_aside_stays)
+// There is no room for a longer path.
+TEST_F(finalize_exec_test, a_document_stays_when_there_can_be_none_beside_it)
 {
     std::string directory = folder / "o";
     while (directory.size() < 3800)
@@ -921,28 +871,6 @@ TEST_F(finalize_exec_test, a_document_that_cannot_step_aside_stays)
     write_request("int Asked " + std::to_string(time(nullptr) + 1));
     EXPECT_NE(run("callext dstfile=\"" + document + "\" prg=\"@/fail.sh\" parh=\"x\"; eof"), 0);
     EXPECT_EQ(read_text(document), "of an earlier job") << log();
-}
-
-// Killed when its first file counted, just before the name was free for others.
-TEST_F(finalize_exec_test, a_killed_job_leaves_no_claim_on_what_it_had_finished)
-{
-    const std::string command_file = folder / "c/finalize.job";
-    write_request("int Asked " + std::to_string(time(nullptr)));
-    script("make.sh", "echo whole >\"$1\"\n");
-    script("later.sh", "exit 1\n");
-    commands("callext dstfile=\"@/o/x\" prg=\"@/make.sh\" parh=\"@/o/x\"; "
-             "callext dstfile=\"@/o/y\" prg=\"@/later.sh\" parh=\"@/o/y\"; "
-             "move_log_files_tmp delete_dir \"@/c\" deleted eof");
-    EXPECT_EQ(run(), FINALIZE_ERR_EXECUTE);
-    ASSERT_EQ(finalize_claim(folder / "o/x", {}, command_file), CLAIM_NEW);
-    ASSERT_TRUE(std::filesystem::remove(finalize_settled_file(command_file.c_str())));
-
-    script("later.sh", "echo whole >\"$1\"\n");
-    EXPECT_EQ(run(), 0) << log();
-    std::set<std::string> names;
-    for (const auto &entry : std::filesystem::directory_iterator(folder / "o"))
-        names.insert(entry.path().filename());
-    EXPECT_EQ(names, (std::set<std::string>{"x", "y"}));
 }
 
 TEST_F(finalize_exec_test, a_full_disk_below_the_requests_costs_neither_files_nor_pages)

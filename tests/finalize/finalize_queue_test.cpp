@@ -1,8 +1,8 @@
 #include "disk_without_locks.h"
 #include "finalize_home.h"
 
-#include "finalize/finalize_aside.h"
 #include "finalize/finalize_cmd_file.h"
+#include "finalize/finalize_hidden.h"
 #include "platform/power.h"
 
 using testing::ElementsAre;
@@ -173,15 +173,17 @@ TEST_F(finalize_queues, what_a_job_leaves_goes_with_it)
     EXPECT_TRUE(exists("tmp/job/0001"));
 }
 
-// It was cut off while a program made its document anew; then the user has thought better of it.
-TEST_F(finalize_queues, a_job_that_is_removed_gives_back_the_document_that_it_was_to_replace)
+// It was cut off while a program changed its document in place; then the user has thought better of it.
+TEST_F(finalize_queues, a_job_that_is_removed_gives_back_the_document_that_it_was_to_change)
 {
-    job("1", "callext dstfile=\"@/x\" prg=\"true\"; info \"z\"");
+    job("1", "callext dstfile=\"@/x\" prg=\"true\" delete_dst=0; info \"z\"");
     const std::string command_file = home / "1/c/finalize.job";
-    const auto at = static_cast<int>(read_text(command_file).find("callext"));
+    const std::string before = std::to_string(read_text(command_file).find("callext")) + ".before";
     finalize_write_pos(command_file.c_str(), 0);
     home.file("x", "half");
-    std::ofstream(finalize_aside_name(command_file, home / "x", at)) << "whole";
+    const finalize_hidden hidden(command_file);
+    ASSERT_TRUE(hidden.open(home / "x", before));
+    std::ofstream(hidden.place_of(home / "x", before)) << "whole";
     finalize_marker_change("1", MARKER_NEW, MARKER_PAUSE);
     finalize_queue queue;
     ASSERT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_PAUSE));

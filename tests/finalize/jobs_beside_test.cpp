@@ -2,8 +2,8 @@
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_create_job_file.h"
 #include "finalize/finalize_exec.h"
+#include "finalize/finalize_hidden.h"
 #include "finalize/finalize_job.h"
-#include "finalize/finalize_leftovers.h"
 #include "finalize/finalize_maker.h"
 #include "foundation/clv_dir.h"
 
@@ -216,24 +216,10 @@ protected:
         }
     }
 
-    // Under its name; or beside it while a program makes the next one, until the job goes on or is given up.
-    static bool is_kept(const std::string &file, const std::string &text)
-    {
-        const std::filesystem::path path = file;
-        const std::string aside = "." + path.filename().string() + ".tmp";
-        return read_text(file) == text ||
-               std::ranges::any_of(dir_list(path.parent_path().c_str()), [&](const std::string &name) {
-                   return name.starts_with(aside) && read_text(path.parent_path() / name) == text;
-               });
-    }
-
     // Cut off or failed, it has lost nothing of what was there: that went only when all that is new was
-    // there. `is_given_up`: then each has its own name, too.
-    void check_earlier(const named_job &job, bool is_given_up = false)
+    // there.
+    void check_earlier(const named_job &job)
     {
-        const auto is_there = [is_given_up](const std::string &file, const std::string &text) {
-            return is_given_up ? read_text(file) == text : is_kept(file, text);
-        };
         if (job.name == "Box") // the other one may have taken it away
             return;
         if (std::ranges::all_of(job.wanted,
@@ -241,9 +227,8 @@ protected:
             return;
         for (const auto &[file, text] : done[job.name]) {
             const auto wanted = job.wanted.find(file);
-            ASSERT_TRUE(is_there(file, text) ||
-                        (wanted != job.wanted.end() && is_there(file, wanted->second)))
-                << file;
+            const std::string now = read_text(file);
+            ASSERT_TRUE(now == text || (wanted != job.wanted.end() && now == wanted->second)) << file;
         }
     }
 
@@ -310,7 +295,7 @@ TEST_F(jobs_beside, take_only_what_is_their_own_whatever_is_answered_and_killed)
                 } else if (!had_ended && !together[at]->is_deleted &&
                            below(4) == 0) { // the user thinks better of it
                     finalize_give_up(together[at]->capture);
-                    check_earlier(*together[at], true);
+                    check_earlier(*together[at]);
                     end(*together[at], false);
                 }
             }
