@@ -234,7 +234,8 @@ int run::write_inputs(finalize_command &command)
     std::string line;
     for (const std::string &argument : call.arguments) {
         line += " >" + argument + '<';
-        journal_.used(argument);
+        if (std::ranges::find(call.outputs, argument) == call.outputs.end())
+            journal_.used(argument);
     }
     clv_log_print(log_, "exec call%s\n", hide_secrets().line(line).c_str());
     return 0;
@@ -288,6 +289,8 @@ int run::end_in_place(const finalize_command &command, const finalize_in_place &
     const int error = page_.is_beside_others() ? 0 : journal_.settle(); // cut off, such a page makes it anew
     if (!error)
         files.forget();
+    if (!page_.is_beside_others())
+        journal_.hidden().close();
     return error;
 }
 

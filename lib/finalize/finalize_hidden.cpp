@@ -33,18 +33,25 @@ std::string finalize_hidden::place_of(const std::string &file, const std::string
     return gen_path({folder_of(file), below.empty() ? name : gen_path({below, name})});
 }
 
-bool finalize_hidden::open(const std::string &file, const std::string &below) const
+bool finalize_hidden::open(const std::string &file, const std::string &below)
 {
     const std::string folder = folder_of(file);
-    return (make_folder(folder) == 0 || errno == EEXIST) &&
-           (below.empty() || make_folder(gen_path({folder, below})) == 0 || errno == EEXIST);
+    if (!open_.contains(folder) && make_folder(folder) != 0 && errno != EEXIST)
+        return false;
+    open_.insert(folder);
+    return below.empty() || make_folder(gen_path({folder, below})) == 0 || errno == EEXIST;
 }
 
-void finalize_hidden::leave(std::string place) const
+void finalize_hidden::leave(const std::string &place)
 {
-    do
-        place.resize(place.rfind('/'));
-    while (rmdir(place.c_str()) == 0 && !place.ends_with(name_));
+    if (const std::string folder = clv_split_path_file(place).directory; !open_.contains(folder))
+        rmdir(folder.c_str());
+}
+
+void finalize_hidden::close()
+{
+    std::erase_if(open_,
+                  [](const std::string &folder) { return rmdir(folder.c_str()) == 0 || errno == ENOENT; });
 }
 
 // ---- changed in place ----

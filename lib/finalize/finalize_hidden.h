@@ -3,6 +3,7 @@
 #include "finalize/finalize_command.h"
 #include "finalize/finalize_job_request.h"
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -21,18 +22,20 @@ public:
 
     std::string folder_of(const std::string &file) const;
     std::string place_of(const std::string &file, const std::string &below = {}) const;
-    bool open(const std::string &file, const std::string &below = {}) const; // makes the place's folder
-    void leave(std::string place) const;                                     // which goes once it is empty
+    bool open(const std::string &file, const std::string &below = {}); // makes the folders of the place
+    void leave(const std::string &place);                              // whose file has gone
+    void close();                                                      // once nothing is on its way there
 
 private:
     const std::string name_;
+    std::set<std::string> open_; // folders
 };
 
 // The files that a program changes where they are, as long as it may fail: as they were before.
 class finalize_in_place
 {
 public:
-    finalize_in_place(const finalize_hidden &hidden, const finalize_command &command)
+    finalize_in_place(finalize_hidden &hidden, const finalize_command &command)
         : hidden_(hidden), files_(command.files()), below_(std::to_string(command.at) + ".before")
     {
     }
@@ -42,7 +45,7 @@ public:
     void forget() const;
 
 private:
-    const finalize_hidden &hidden_;
+    finalize_hidden &hidden_;
     const std::vector<std::string> files_;
     const std::string below_;
 };

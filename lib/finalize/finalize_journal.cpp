@@ -295,11 +295,9 @@ int finalize_journal::write(const std::string &path, std::string_view text)
     if (!is_written || rename(place.c_str(), path.c_str()) != 0) {
         const int error = errno;
         unlink(place.c_str());
-        hidden_.leave(place);
         errno = error;
         return FINALIZE_ERR_OPEN_FILE;
     }
-    hidden_.leave(place);
     changed(path);
     return 0;
 }
@@ -376,7 +374,7 @@ int finalize_journal::end_group()
             finalize_mark(entry.file, job_, entry.to);
     if (int error = mark_made())
         return error;
-    if (int error = waiting_.empty() ? 0 : give_names())
+    if (int error = give_names())
         return error;
     kind_ = NONE;
     if (const int counts = held_ ? std::min(done_, held_ - 1) : done_; counts > recorded_) {
@@ -462,15 +460,12 @@ void finalize_journal::drop_copies()
 {
     const int error = errno;
     copies_.wait();
-    std::set<std::string> folders;
     for (const waiting &entry : waiting_)
-        if (entry.is_copy) {
-            std::error_code stays;
+        if (std::error_code stays; entry.is_copy) {
             std::filesystem::remove_all(entry.file, stays); // also a folder whose place it took
-            folders.insert(directory_of(entry.file));
+            hidden_.leave(entry.file);
         }
-    for (const std::string &folder : folders)
-        hidden_.leave(folder);
+    hidden_.close();
     waiting_.clear();
     waiting_names_.clear();
     errno = error;

@@ -84,7 +84,7 @@ public:
     int begin_beside(const std::vector<std::string> &files);
 
     const std::string &failed_copy() const { return copies_.failed(); }
-    const finalize_hidden &hidden() const { return hidden_; }
+    finalize_hidden &hidden() { return hidden_; }
 
     // The run has come to its end, and will go on from there.
     void end();
@@ -120,7 +120,7 @@ private:
     void drop_copies();
 
     const std::string command_file_;
-    const finalize_hidden hidden_;
+    finalize_hidden hidden_;
     const finalize_job_request job_;
     bool resumed_ = false, in_doubt_ = false;
     int recorded_ = 0, done_ = 0, held_ = 0;

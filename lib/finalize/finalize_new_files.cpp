@@ -56,10 +56,8 @@ finalize_new_files::~finalize_new_files()
     for (const std::string &text : texts_)
         unlink(text.c_str());
     for (const std::string &file : is_taken_ ? std::vector<std::string>() : files_) {
-        const std::string folder = gen_path({hidden_.folder_of(file), below_});
         std::error_code stays;
-        std::filesystem::remove_all(folder, stays);
-        hidden_.leave(folder);
+        std::filesystem::remove_all(gen_path({hidden_.folder_of(file), below_}), stays);
     }
 }
 
@@ -111,7 +109,7 @@ bool finalize_new_files::tell(finalize_call &call,
     return true;
 }
 
-bool finalize_new_files::open() const
+bool finalize_new_files::open()
 {
     return std::ranges::all_of(files_,
                                [this](const std::string &file) { return hidden_.open(file, below_); });
@@ -121,10 +119,12 @@ std::vector<std::pair<std::string, std::string>> finalize_new_files::take()
 {
     is_taken_ = true;
     std::map<std::string, std::string> all;
-    for (const std::string &file : files_)
-        for (const auto &entry :
-             std::filesystem::directory_iterator(gen_path({hidden_.folder_of(file), below_})))
+    for (const std::string &file : files_) {
+        const std::string folder = gen_path({hidden_.folder_of(file), below_});
+        std::error_code error;
+        for (const auto &entry : std::filesystem::directory_iterator(folder, error))
             all[entry.path()] = directory_of(file) + entry.path().filename().string();
+    }
     return {all.begin(), all.end()};
 }
 

@@ -13,7 +13,7 @@
 class finalize_new_files
 {
 public:
-    finalize_new_files(const finalize_hidden &hidden, int at) : hidden_(hidden), below_(std::to_string(at)) {}
+    finalize_new_files(finalize_hidden &hidden, int at) : hidden_(hidden), below_(std::to_string(at)) {}
     ~finalize_new_files(); // what the journal has not taken goes
     finalize_new_files(const finalize_new_files &) = delete;
     finalize_new_files &operator=(const finalize_new_files &) = delete;
@@ -22,14 +22,14 @@ public:
     // False: the program knows its files in another way, and writes them where they are.
     bool tell(finalize_call &call, const std::function<bool(const std::string &)> &is_finished,
               const std::vector<std::string> &folders);
-    bool open() const; // the hidden folders; or errno tells the reason
+    bool open(); // the hidden folders; or errno tells the reason
     // For the journal: each file that the program has made, also beside those that were asked for, and its
     // name.
     std::vector<std::pair<std::string, std::string>> take();
     std::string with_names(std::string said) const; // what the program has said
 
 private:
-    const finalize_hidden &hidden_;
+    finalize_hidden &hidden_;
     const std::string below_;
     std::vector<std::string> files_; // by their own names
     std::vector<std::string> texts_; // for the program alone
