@@ -181,7 +181,7 @@ TEST_F(finalize_queues, a_job_that_is_removed_gives_back_the_document_that_it_wa
     const std::string before = std::to_string(read_text(command_file).find("callext")) + ".before";
     finalize_write_pos(command_file.c_str(), 0);
     home.file("x", "half");
-    const finalize_hidden hidden(command_file);
+    finalize_hidden hidden(command_file);
     ASSERT_TRUE(hidden.open(home / "x", before));
     std::ofstream(hidden.place_of(home / "x", before)) << "whole";
     finalize_marker_change("1", MARKER_NEW, MARKER_PAUSE);
