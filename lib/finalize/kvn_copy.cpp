@@ -2,7 +2,6 @@
 
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
-#include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/meta.h"
 #include "foundation/name_table.h"
@@ -180,7 +179,8 @@ void copy_reader::check_source() const
 
 void copy_reader::check_directory() const
 {
-    const std::string directory = clv_split_path_file(copy_.destination).directory;
+    const std::filesystem::path path = copy_.destination;
+    const std::string directory = path.has_parent_path() ? path.parent_path().string() : ".";
     const std::string name = "dst directory >" + directory + "<";
     if (create_directory_ && cre_dir(nullptr, directory.c_str()) != CRE_DIR_OK)
         throw failure{"kvn-copy: ERROR: create " + name};
@@ -227,6 +227,7 @@ void copy_reader::plan()
 // ---- the XMP packet of a JPEG file ----
 
 constexpr std::string_view XMP_NAMESPACE("http://ns.adobe.com/xap/1.0/\0", 29);
+constexpr std::string_view EXIF("Exif\0\0", 6);
 constexpr std::string_view XMP_MORE("http://ns.adobe.com/xmp/extension/\0",
                                     35); // what one segment cannot hold
 
@@ -248,7 +249,7 @@ std::string xmp_segment(const std::string &packet)
 struct jpeg_head {
     std::string segments;
     int64_t size = 0; // in the file
-    size_t place = 0; // of a new packet: after the APP0 segments, else where the old one was; 0: none
+    size_t place = 0; // of a new packet: after the APP0 segments, else after Exif data, else at the start
 };
 
 jpeg_head read_jpeg_head(const char *path)
@@ -262,6 +263,7 @@ jpeg_head read_jpeg_head(const char *path)
         return {};
     head.size = 2;
     std::string segment(BEGIN, '\0');
+    size_t without_app0 = head.segments.size();
     while (fread(segment.data(), 1, BEGIN, file.get()) == BEGIN) {
         const auto byte = [&](size_t at) { return static_cast<unsigned char>(segment[at]); };
         if (byte(0) != MARKER || byte(1) == START_OF_SCAN)
@@ -281,11 +283,15 @@ jpeg_head read_jpeg_head(const char *path)
             byte(1) == APP1 && (content.starts_with(XMP_NAMESPACE) || content.starts_with(XMP_MORE));
         if (!is_packet)
             head.segments += segment;
-        if (byte(1) == APP0 ? !head.place || head.place == at : is_packet && !head.place)
+        if (byte(1) == APP0 && (!head.place || head.place == at))
             head.place = head.segments.size();
+        if (content.starts_with(EXIF))
+            without_app0 = head.segments.size();
         head.size += static_cast<int64_t>(segment.size());
         segment.resize(BEGIN);
     }
+    if (!head.place)
+        head.place = without_app0;
     return head;
 }
 
@@ -294,11 +300,9 @@ void copy_reader::put_packet_in()
     const auto packet = clv_read_file(xmp_file_.c_str());
     if (!packet)
         throw failure{"jpeg_copy: ERROR read xmp file >" + xmp_file_ + "<"};
+    if (packet->empty())
+        return say("kvn-copy: INFO: empty xmp file, copied without xmp\n");
     jpeg_head head = read_jpeg_head(copy_.source.c_str());
-    if (!head.place || packet->empty()) {
-        say("kvn-copy: INFO: %s, copied without xmp\n", head.place ? "empty xmp file" : "no APP0 segment");
-        return;
-    }
     copy_.head = head.segments.insert(head.place, xmp_segment(meta_xmp_for(*packet, "image/jpeg")));
     copy_.head_size = head.size;
 }

@@ -33,6 +33,9 @@ TEST_F(kvn_copy, names_the_copy_after_its_format)
     EXPECT_THAT(said, HasSubstr("dst directory >new/folder< does not exist"));
     EXPECT_EQ(copy({"-org-ext", "-create-dir", "scan", "new/folder/page"}), 0) << said;
     EXPECT_EQ(read_text("new/folder/page.tif"), read_text("scan"));
+    EXPECT_EQ(copy({"-create-dir", "scan", "a\\b"}), 0) << said;
+    EXPECT_EQ(read_text("a\\b"), read_text("scan"));
+    EXPECT_FALSE(std::filesystem::exists("a"));
 }
 
 TEST_F(kvn_copy, a_page_is_never_copied_onto_itself)
@@ -50,7 +53,7 @@ TEST_F(kvn_copy, a_page_is_never_copied_onto_itself)
     }
 }
 
-TEST_F(kvn_copy, a_jpeg_file_gets_the_packet_after_its_app0_segments)
+TEST_F(kvn_copy, a_jpeg_file_gets_the_packet_behind_what_has_to_be_first)
 {
     const std::string page = read_text("a.jpg");
     const std::string soi = "\xFF\xD8", app0 = page.substr(2, 18), rest = page.substr(20);
@@ -66,16 +69,17 @@ TEST_F(kvn_copy, a_jpeg_file_gets_the_packet_after_its_app0_segments)
         {soi + app0 + jfxx, rest},
         {soi + comment + app0, rest},
         {soi + "\xFF\xFF" + app0, comment + rest},
+        {soi, comment + rest}, // as some cameras write it
+        {soi + std::string("\xFF\xE1\x00\x08"
+                           "Exif\0\0",
+                           10),
+         comment + rest},
     };
     for (const auto &[before, after] : CASES) {
         folder.file("in.jpg", before + after);
         ASSERT_EQ(copy({"-xmp-file", "packet.xmp", "in.jpg", "out.jpg"}), 0) << said;
         EXPECT_EQ(read_text("out.jpg"), before + packet + after);
     }
-    folder.file("in.jpg", soi + comment + rest);
-    EXPECT_EQ(copy({"-xmp-file", "packet.xmp", "in.jpg", "out.jpg"}), 0);
-    EXPECT_THAT(said, HasSubstr("no APP0 segment, copied without xmp"));
-    EXPECT_EQ(read_text("out.jpg"), read_text("in.jpg"));
 }
 
 // Readers show what the first packet says.
