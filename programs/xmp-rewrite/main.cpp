@@ -1,5 +1,6 @@
-#include "config/kvn_version.h"
+#include "foundation/clv_args.h"
 #include "foundation/clv_file.h"
+#include "foundation/meta.h"
 #include "foundation/name_table.h"
 #include "platform/descriptor.h"
 #include "xmp_packet.h"
@@ -13,7 +14,7 @@
 namespace
 {
 
-enum option { OTHER, HELP, TEST, CHECK, TEST_DATA, PATCH, PDF_FILE, XMP_FILE, VERSION_1_7 };
+enum option { OTHER, HELP, TEST, CHECK, TEST_DATA, PATCH, PDF_FILE, XMP_FILE, VERSION_1_7, FIRMWARE };
 
 constexpr name_id OPTIONS[] = {
     {"-?", HELP},
@@ -26,6 +27,7 @@ constexpr name_id OPTIONS[] = {
     {"-pdf-file", PDF_FILE},
     {"-xmp-file", XMP_FILE},
     {"-v-1-7", VERSION_1_7},
+    {"-fw-version", FIRMWARE},
 };
 
 enum exit_code {
@@ -41,16 +43,17 @@ enum exit_code {
     XMP_FILE_NOT_WRITTEN = 10,
 };
 
-constexpr const char *USAGE = R"(Replaces the XMP metadata inside a PDF document.
+constexpr const char *USAGE =
+    R"(Changes the XMP metadata inside a PDF document. What is not named stays; an empty text takes it out.
 
 xmp-rewrite --cmd-line-file file - read option from file.
 xmp-rewrite [-patch yes|no] -pdf-file file -xmp-file file
 xmp-rewrite [-patch yes|no] -pdf-file file options
 
 options:
-  -patch         no          - default yes
+  -patch         yes|no      - no: the metadata stays
   -pdf-file      file        - PDF file
-  -xmp-file      file        - XMP metadate file
+  -xmp-file      file        - XMP packet that takes the place of the document's
 
   -title         string      - Document title
   -author        string
@@ -59,14 +62,14 @@ options:
   -rights        string
   -webstatement  string
   -keywords      string
-  -copyright     string
-  -creator       string
-  -mac           string
-  -producer      string  - Creation tool default Korvane - )" KVN_VERSION_TEXT R"(
-  -marked        True|False
-  -devicename    string
-  -fw-version    string  -  Firmware version
-  -v-1-7         yes     -  Patch to version 1.7, default no
+  -copyright     string      - Terms of use
+  -creator       string      - Program that made the pages; without -author, the author
+  -mac           string      - New document id that ends in it
+  -producer      string      - Program that made the document
+  -marked        True|False  - Protected by copyright
+  -devicename    string      - Scanner, in place of -creator
+  -fw-version    string      - Accepted, without effect
+  -v-1-7         yes|no      - Say that the file is PDF 1.7
 )";
 
 struct job {
@@ -81,7 +84,10 @@ struct finished {
     std::string line;
 };
 
-[[noreturn]] void usage() { throw finished{WRONG_ARGUMENTS, std::string("xmp-rewrite usage\n") + USAGE}; }
+[[noreturn]] void usage(const std::string &error = "")
+{
+    throw finished{WRONG_ARGUMENTS, error + "xmp-rewrite usage\n" + USAGE};
+}
 
 job read_arguments(arg_cursor arguments)
 {
@@ -89,29 +95,40 @@ job read_arguments(arg_cursor arguments)
     auto value = [&] {
         std::string text;
         if (argv_get_str(arguments, text) != ARGV_OK)
-            usage();
+            usage("xmp-rewrite: ERROR: " + arguments.last + " without a value\n");
         return text;
     };
+    auto is_yes = [&] {
+        const std::string text = value();
+        if (text != "yes" && text != "no")
+            usage("xmp-rewrite: ERROR: " + arguments.last + " takes yes or no, not >" + text + "<\n");
+        return text == "yes";
+    };
     while (arguments.left()) {
-        if (wanted.packet.read_option(arguments))
+        const int option = check_argv_str_to_num(arguments, OPTIONS, OTHER);
+        if (xmp_packet::has_option(arguments.last)) {
+            ++arguments.next;
+            wanted.packet.set(arguments.last, value());
             continue;
-        switch (check_argv_str_to_num(arguments, OPTIONS, OTHER)) {
+        }
+        switch (option) {
         case HELP: usage();
         case TEST: wanted.test = true; break;
-        case CHECK: wanted.packet.set_test_values(); throw finished{DONE, wanted.packet.text(true)};
+        case CHECK: wanted.packet.set_test_values(); throw finished{DONE, wanted.packet.change("")};
         case TEST_DATA: wanted.packet.set_test_values(); break;
         case PDF_FILE: wanted.pdf_file = value(); break;
         case XMP_FILE: wanted.xmp_file = value(); break;
         case PATCH:
-            wanted.patch = value() != "no";
+            wanted.patch = is_yes();
             if (!wanted.patch)
                 printf("xmp-rewrite: patch off\n");
             break;
         case VERSION_1_7:
-            wanted.version_1_7 = value() == "yes";
+            wanted.version_1_7 = is_yes();
             printf("xmp-rewrite: patch to 1.7 -> %s\n", wanted.version_1_7 ? "yes" : "no");
             break;
-        default: printf("Option Not Found >%s<\n", value().c_str());
+        case FIRMWARE: value(); break;
+        default: usage("Option Not Found >" + arguments.last + "<\n");
         }
     }
     return wanted;
@@ -169,11 +186,11 @@ place find_packet(int pdf, const std::string &path)
     return {start, end - start};
 }
 
-bool claims_pdf_a(int pdf, const place &packet)
+std::string read_packet(int pdf, const place &room)
 {
-    std::string text(static_cast<size_t>(packet.size), '\0');
-    return pread(pdf, text.data(), text.size(), packet.start) == packet.size &&
-           text.find("pdfaid:part") != text.npos;
+    std::string text(static_cast<size_t>(room.size), '\0');
+    text.resize(static_cast<size_t>(std::max<ssize_t>(0, pread(pdf, text.data(), text.size(), room.start))));
+    return text;
 }
 
 std::string read_xmp_file(const std::string &path)
@@ -200,21 +217,27 @@ void rewrite(const job &wanted)
             throw finished{from_file ? XMP_FILE_NOT_WRITTEN : PACKET_NOT_WRITTEN,
                            std::string("file-find-str: error write patch ") + strerror(errno) + "\n"};
     };
+    if (wanted.patch && (from_file || wanted.packet.has_values())) {
+        const place room = find_packet(pdf.fd, wanted.pdf_file);
+        const std::string old = read_packet(pdf.fd, room);
+        std::string packet = from_file ? read_xmp_file(wanted.xmp_file) : old;
+        if (wanted.packet.has_values())
+            packet = wanted.packet.change(std::move(packet));
+        // In a document of PDF/A both say the same, and nothing else makes one of it.
+        const bool differs =
+            (from_file || wanted.packet.changes_info()) && file_find_string(pdf.fd, 0, "/Info") >= 0;
+        packet = meta_xmp_for(packet, "application/pdf", old.find("pdfaid:part") != old.npos && !differs);
+        packet.resize(packet.find_last_not_of(" \t\r\n") + 1);
+        const size_t length = packet.size(), size = static_cast<size_t>(room.size);
+        if (length > size)
+            throw finished{from_file ? XMP_FILE_TOO_LONG : PACKET_TOO_LONG,
+                           "file-find-str: error xmp file to big\n"};
+        packet.resize(size, ' '); // nothing of the old packet stays
+        write(room.start, packet);
+        printf("xmp-rewrite-pdf: written    = %zu\n", length);
+    }
     if (wanted.version_1_7)
         write(5, "1.7");
-    if (!wanted.patch)
-        return;
-    const place room = find_packet(pdf.fd, wanted.pdf_file);
-    const size_t size = static_cast<size_t>(room.size);
-    std::string packet =
-        from_file ? read_xmp_file(wanted.xmp_file) : wanted.packet.text(claims_pdf_a(pdf.fd, room));
-    const size_t length = packet.size();
-    if (length > size)
-        throw finished{from_file ? XMP_FILE_TOO_LONG : PACKET_TOO_LONG,
-                       "file-find-str: error xmp file to big\n"};
-    packet.resize(size, ' '); // nothing of the old packet stays
-    write(room.start, packet);
-    printf("xmp-rewrite-pdf: written    = %zu\n", length);
 }
 
 arg_cursor read_command_line(int argc, char **argv)
@@ -242,7 +265,9 @@ int main(int argc, char **argv)
         if (wanted.test)
             return DONE;
         if (wanted.pdf_file.empty())
-            usage();
+            usage("xmp-rewrite: ERROR: no -pdf-file\n");
+        if (wanted.patch && !wanted.packet.has_values() && wanted.xmp_file.empty() && !wanted.version_1_7)
+            usage("xmp-rewrite: ERROR: nothing to change\n");
         rewriting = true;
         rewrite(wanted);
     } catch (const finished &end) {

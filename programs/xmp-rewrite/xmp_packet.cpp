@@ -1,138 +1,158 @@
 #include "xmp_packet.h"
 
-#include "config/kvn_version.h"
-#include "foundation/meta.h"
 #include "foundation/meta_data.h"
 
-#include <ctime>
+#include <algorithm>
+#include <optional>
 
 namespace
 {
 
-struct value {
-    const char *option; // null: none
-    const char *name;
-    const char *otherwise;
+struct schema {
+    const char *prefix, *name;
 };
+constexpr schema DC = {"dc", "http://purl.org/dc/elements/1.1/"},
+                 PDF = {"pdf", "http://ns.adobe.com/pdf/1.3/"}, XMP = {"xmp", "http://ns.adobe.com/xap/1.0/"},
+                 RIGHTS = {"xmpRights", "http://ns.adobe.com/xap/1.0/rights/"},
+                 MM = {"xmpMM", "http://ns.adobe.com/xap/1.0/mm/"};
 
-constexpr value VALUES[] = {
-    {"-title", "title", "Scanned Image"},
-    {"-author", "author", "Dravex Technology"},
-    {"-description", "description", "DRX Scanner"},
-    {"-subject", "subject", "DRX Scanner Output"},
-    {"-rights", "rights", "None"},
-    {"-webstatement", "webstatement", "www.dravex.example"},
-    {"-keywords", "keywords", "DRX, Scan, Image"},
-    {"-copyright", "copyright", "Unknown"},
-    {"-creator", "creator", "Korvane"},
-    {"-devicename", "devicename", "Dravex Device"},
-    {"-producer", "producer", "Korvane - " KVN_VERSION_TEXT},
-    {"-marked", "marked", "False"},
-    {"-fw-version", "fw_version", "1.01"},
-    {"-mac", "mac", "001122334455"},
-    {nullptr, "date_s_xmp", ""}, // now
-    {nullptr, "uuid", ""},       // a new one
+struct property {
+    const char *option;
+    const schema &in;
+    const char *name, *list = ""; // the kind of list that it is
+    bool is_in_info = false;      // the document's dictionary says it, too
 };
+constexpr property PROPERTIES[] = {
+    {"-title", DC, "title", "Alt", true},
+    {"-author", DC, "creator", "Seq", true},
+    {"-description", DC, "description", "Alt", true},
+    {"-subject", DC, "subject", "Bag"},
+    {"-rights", DC, "rights", "Alt"},
+    {"-keywords", PDF, "Keywords", "", true},
+    {"-producer", PDF, "Producer", "", true},
+    {"-creator", XMP, "CreatorTool", "", true},
+    {"-devicename", XMP, "CreatorTool", "", true},
+    {"-marked", RIGHTS, "Marked"},
+    {"-webstatement", RIGHTS, "WebStatement"},
+    {"-copyright", RIGHTS, "UsageTerms", "Alt"},
+    {"-mac", MM, "DocumentID"}, // which ends in it
+};
+constexpr std::string_view END = "</rdf:RDF>";
 
-// Each $name$ stands for a value.
-constexpr std::string_view PACKET = "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n"
-                                    R"(<x:xmpmeta xmlns:x="adobe:ns:meta/" x:xmptk="DRX Metadata System">
-  <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
-    <rdf:Description rdf:about="" xmlns:dc="http://purl.org/dc/elements/1.1/">
-      <dc:format>application/pdf</dc:format>
-      <dc:title>
-        <rdf:Alt>
-          <rdf:li xml:lang="x-default">$title$</rdf:li>
-        </rdf:Alt>
-      </dc:title>
-      <dc:creator>
-        <rdf:Seq>
-          <rdf:li>$creator$</rdf:li>
-        </rdf:Seq>
-      </dc:creator>
-      <dc:description>
-        <rdf:Alt>
-          <rdf:li xml:lang="x-default">$description$</rdf:li>
-        </rdf:Alt>
-      </dc:description>
-      <dc:subject>
-        <rdf:Bag>
-          <rdf:li>Dravex</rdf:li><rdf:li>$subject$</rdf:li>
-        </rdf:Bag>
-      </dc:subject>
-      <dc:rights>
-        <rdf:Alt>
-          <rdf:li xml:lang="x-default">$rights$</rdf:li>
-        </rdf:Alt>
-      </dc:rights>
-    </rdf:Description>
-    <rdf:Description rdf:about="" xmlns:pdf="http://ns.adobe.com/pdf/1.3/">
-      <pdf:Keywords>$keywords$</pdf:Keywords>
-      <pdf:Producer>$producer$</pdf:Producer>
-    </rdf:Description>
-    <rdf:Description rdf:about="" xmlns:xmp="http://ns.adobe.com/xap/1.0/">
-      <xmp:CreatorTool>$devicename$</xmp:CreatorTool>
-      <xmp:CreateDate>$date_s_xmp$</xmp:CreateDate>
-      <xmp:ModifyDate>$date_s_xmp$</xmp:ModifyDate>
-    </rdf:Description>
-    <rdf:Description rdf:about="" xmlns:xmpRights="http://ns.adobe.com/xap/1.0/rights/">
-      <xmpRights:Marked>$marked$</xmpRights:Marked>
-      <xmpRights:WebStatement>$webstatement$</xmpRights:WebStatement>
-    </rdf:Description>
-    <rdf:Description rdf:about="" xmlns:xmpMM="http://ns.adobe.com/xap/1.0/mm/">
-      <xmpMM:DocumentID>uuid:$uuid$</xmpMM:DocumentID>
-    </rdf:Description>
-$pdf_a$  </rdf:RDF>
+constexpr std::string_view EMPTY = "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n"
+                                   R"(<x:xmpmeta xmlns:x="adobe:ns:meta/" x:xmptk="DRX Metadata System">
+<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+<rdf:Description rdf:about="" xmlns:dc="http://purl.org/dc/elements/1.1/">
+<dc:format>application/pdf</dc:format>
+</rdf:Description>
+</rdf:RDF>
 </x:xmpmeta>
 )";
-constexpr const char *PDF_A =
-    R"(    <rdf:Description rdf:about="" xmlns:pdfaid="http://www.aiim.org/pdfa/ns/id/">
-      <pdfaid:part>1</pdfaid:part>
-      <pdfaid:conformance>B</pdfaid:conformance>
-    </rdf:Description>
-)";
+
+// "dc:creator" and its value, as an element or as an attribute of another one.
+struct part {
+    size_t at, size;
+    bool is_element;
+};
+
+std::optional<part> find_part(const std::string &packet, const std::string &name)
+{
+    constexpr std::string_view BLANKS = " \t\r\n";
+    const auto to = [&packet](std::string_view text, size_t from) {
+        const size_t at = packet.find(text, from);
+        return at == packet.npos ? packet.size() : at + text.size();
+    };
+    for (size_t at = 1; (at = packet.find(name, at)) != packet.npos; ++at) {
+        const size_t begin = at - 1, behind = at + name.size();
+        if (packet[begin] == '<' && packet.find_first_of(" \t\r\n/>", behind) == behind) {
+            const size_t open = to(">", behind);
+            const bool is_closed = packet[open - 2] == '/';
+            return part{begin, (is_closed ? open : to(">", to("</" + name, open))) - begin, true};
+        }
+        const size_t quote = packet.find_first_not_of(" \t\r\n=", behind);
+        if (BLANKS.find(packet[begin]) != BLANKS.npos && quote != behind && quote != packet.npos &&
+            (packet[quote] == '"' || packet[quote] == '\''))
+            return part{begin, to(packet.substr(quote, 1), quote + 1) - begin, false};
+    }
+    return {};
+}
+
+// How the packet calls the schema.
+std::string prefix_of(const std::string &packet, const schema &schema)
+{
+    constexpr std::string_view DECLARES = "xmlns:";
+    const std::string uri = schema.name;
+    const size_t name = std::min(packet.find(uri + '"'), packet.find(uri + '\''));
+    const size_t at = name == packet.npos ? name : packet.rfind(DECLARES, name);
+    if (at == packet.npos)
+        return schema.prefix;
+    const size_t begin = at + DECLARES.size();
+    return packet.substr(begin, packet.find_first_of(" =", begin) - begin);
+}
+
+std::string element(const std::string &head, const std::string &content)
+{
+    return '<' + head + '>' + content + "</" + head.substr(0, head.find(' ')) + '>';
+}
+
+void put(std::string &packet, const property &row, const std::string &value)
+{
+    std::string text = meta_data_xml_escape(value);
+    if (*row.list) {
+        const bool has_languages = row.list == std::string_view("Alt");
+        text = element(std::string("rdf:") + row.list,
+                       element(has_languages ? "rdf:li xml:lang=\"x-default\"" : "rdf:li", text));
+    }
+    const std::string name = prefix_of(packet, row.in) + ':' + row.name;
+    while (const auto old = find_part(packet, name)) {
+        packet.erase(old->at, old->size);
+        if (old->is_element && !value.empty()) {
+            packet.insert(old->at, element(name, text));
+            return;
+        }
+    }
+    if (!value.empty())
+        packet.insert(packet.rfind(END), element("rdf:Description rdf:about=\"\" xmlns:" +
+                                                     std::string(row.in.prefix) + "=\"" + row.in.name + '"',
+                                                 element(std::string(row.in.prefix) + ':' + row.name, text)) +
+                                             '\n');
+}
 
 } // namespace
 
-bool xmp_packet::read_option(arg_cursor &arguments)
+bool xmp_packet::has_option(std::string_view option)
 {
-    for (const value &row : VALUES)
-        if (row.option && arguments.left() > 1 && arguments.peek() == std::string_view(row.option)) {
-            ++arguments.next;
-            return argv_get_str(arguments, values_[row.name]) == ARGV_OK;
-        }
-    return false;
+    return std::ranges::find(PROPERTIES, option, &property::option) != std::end(PROPERTIES);
 }
 
 void xmp_packet::set_test_values()
 {
-    for (const value &row : VALUES)
-        values_[row.name] = std::string("XmpRewriteTest-") + row.name;
-    values_["marked"] = "False";
+    for (const property &row : PROPERTIES)
+        values_[row.option] = std::string("XmpRewriteTest") + row.option;
+    values_["-marked"] = "False";
 }
 
-std::string xmp_packet::text(bool is_pdf_a) const
+bool xmp_packet::changes_info() const
 {
-    auto values = values_;
-    for (const value &row : VALUES)
-        if (values[row.name].empty())
-            values[row.name] = row.otherwise;
-    if (values["date_s_xmp"].empty())
-        values["date_s_xmp"] = meta_date_xmp(time(nullptr));
-    if (values["uuid"].empty())
-        values["uuid"] = meta_data_gen_uuid(values["mac"].c_str());
+    return std::ranges::any_of(
+        PROPERTIES, [this](const property &row) { return row.is_in_info && values_.contains(row.option); });
+}
 
-    std::string text;
-    std::string_view rest = PACKET;
-    for (size_t begin; (begin = rest.find('$')) != rest.npos;) {
-        const size_t end = rest.find('$', begin + 1);
-        const std::string_view name = rest.substr(begin + 1, end - begin - 1);
-        text.append(rest.substr(0, begin));
-        if (name != "pdf_a")
-            text += meta_data_xml_escape(values[name]);
-        else if (is_pdf_a)
-            text += PDF_A;
-        rest.remove_prefix(end + 1);
+std::string xmp_packet::change(std::string packet) const
+{
+    if (packet.rfind(END) == packet.npos)
+        packet = EMPTY;
+    auto values = values_;
+    // A creator is a program; where no author is named, it is meant as one.
+    const auto author = values.find("-author"), creator = values.find("-creator");
+    if (creator != values.end() && (author == values.end() || author->second.empty())) {
+        values["-author"] = creator->second;
+        values.erase("-creator");
     }
-    return text.append(rest);
+    if (auto mac = values.find("-mac"); mac != values.end())
+        mac->second = "uuid:" + meta_data_gen_uuid(mac->second.c_str());
+    for (const property &row : PROPERTIES)
+        if (const auto value = values.find(row.option); value != values.end())
+            put(packet, row, value->second);
+    return packet;
 }

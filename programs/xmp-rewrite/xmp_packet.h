@@ -1,19 +1,23 @@
 #pragma once
 
-#include "foundation/clv_args.h"
-
 #include <map>
+#include <string>
+#include <string_view>
 
-// The XMP packet that takes the place of a PDF document's own.
+// What is to be changed in the XMP packet of a PDF document: all that is not named stays.
 class xmp_packet
 {
 public:
-    // The value of an option such as "-title". False: no such option, or the value is missing.
-    bool read_option(arg_cursor &arguments);
+    static bool has_option(std::string_view option); // such as "-title"
+    void set(const std::string &option, const std::string &value) { values_[option] = value; } // empty: goes
     void set_test_values(); // every value names itself
-    // Without a trailer and without room for changes. Only the document's maker knows whether it is PDF/A.
-    std::string text(bool is_pdf_a) const;
+    bool has_values() const { return !values_.empty(); }
+    // What a document says in its own dictionary, too.
+    bool changes_info() const;
+
+    // The packet with these values; without a packet, a new one.
+    std::string change(std::string packet) const;
 
 private:
-    std::map<std::string_view, std::string> values_; // by their names in the packet
+    std::map<std::string, std::string> values_; // by their options
 };

@@ -2,6 +2,7 @@
 #include "platform/replace_file.h"
 #include "program_test.h"
 
+using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
@@ -44,7 +45,7 @@ TEST_F(xmp_rewrite, changes_the_documents_packet_and_not_that_of_a_page)
     EXPECT_EQ(after.substr(end), before.substr(end));
     const std::string text = after.substr(packet, end - packet);
     EXPECT_THAT(text, HasSubstr("<rdf:li xml:lang=\"x-default\">Größe &lt;1&gt; &amp; \uFFFD</rdf:li>"));
-    EXPECT_EQ(text.find_first_not_of(' ', text.find("</x:xmpmeta>\n") + 13), text.npos);
+    EXPECT_EQ(text.find_first_not_of(' ', text.find("</x:xmpmeta>") + 12), text.npos);
 }
 
 TEST_F(xmp_rewrite, changes_the_packet_that_replaced_an_older_one)
@@ -63,7 +64,7 @@ TEST_F(xmp_rewrite, a_packet_from_a_file_has_to_fit)
     folder.file("x", std::string(101, 'n'));
     const std::string before = read_text("a.pdf");
     EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-xmp-file", "x"}), 9);
-    EXPECT_EQ(rewrite({"-pdf-file", "a.pdf"}), 6);
+    EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-title", "x"}), 6);
     EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-xmp-file", "none"}), 8);
     EXPECT_EQ(read_text("a.pdf"), before);
     // The document keeps its own end marker, and with it the room for the next packet.
@@ -94,18 +95,18 @@ TEST_F(xmp_rewrite, touches_nothing_but_documents)
     folder.file("a.jpg", page);
     EXPECT_EQ(rewrite({"-pdf-file", "a.jpg", "-v-1-7", "yes"}), 2);
     EXPECT_EQ(read_text("a.jpg"), page);
-    EXPECT_EQ(rewrite({"-pdf-file", "none"}), 2);
+    EXPECT_EQ(rewrite({"-pdf-file", "none", "-title", "x"}), 2);
     EXPECT_FALSE(std::filesystem::exists("none"));
 
     folder.file("a.pdf", "%PDF-1.4\n");
-    EXPECT_EQ(rewrite({"-pdf-file", "a.pdf"}), 4);
+    EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-title", "x"}), 4);
     EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-test", "-v-1-7", "yes"}), 0);
     EXPECT_EQ(read_text("a.pdf"), "%PDF-1.4\n");
     folder.file("args", "-patch no -v-1-7 \"yes\" # comment\n-pdf-file \"a.pdf\"");
     EXPECT_EQ(rewrite({"--cmd-line-file", "args"}), 0) << said;
     EXPECT_EQ(read_text("a.pdf"), "%PDF-1.7\n");
     folder.file("a.pdf", "%PDF-1.4\n" + std::string(BEGIN));
-    EXPECT_EQ(rewrite({"-pdf-file", "a.pdf"}), 5);
+    EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-title", "x"}), 5);
 }
 
 TEST_F(xmp_rewrite, shows_a_packet_of_test_values)
@@ -114,6 +115,68 @@ TEST_F(xmp_rewrite, shows_a_packet_of_test_values)
     EXPECT_THAT(said, StartsWith(std::string(BEGIN)));
     EXPECT_THAT(said, HasSubstr("<pdf:Producer>XmpRewriteTest-producer</pdf:Producer>"));
     EXPECT_THAT(said, Not(HasSubstr("$")));
-    EXPECT_EQ(rewrite({}), 1);
-    EXPECT_EQ(rewrite({"--cmd-line-file"}), 1);
+}
+
+TEST_F(xmp_rewrite, what_is_not_named_stays)
+{
+    const std::string packet =
+        std::string(BEGIN) +
+        R"(?><x:xmpmeta><rdf:RDF><rdf:Description rdf:about='' xmlns:pdf='http://ns.adobe.com/pdf/1.3/'
+ xmlns:a="http://purl.org/dc/elements/1.1/" pdf:Producer = "Old" pdf:Keywords='k'>
+<a:title><rdf:Alt><rdf:li xml:lang="x-default">Old</rdf:li></rdf:Alt></a:title><a:titles>2</a:titles>
+</rdf:Description></rdf:RDF></x:xmpmeta>)";
+    const auto change = [&](words arguments) {
+        folder.file("a.pdf", "%PDF-1.4\n" + packet + std::string(900, ' ') + std::string(END));
+        arguments.insert(arguments.end(), {"-pdf-file", "a.pdf"});
+        EXPECT_EQ(rewrite(arguments), 0) << said;
+        return read_text("a.pdf");
+    };
+    EXPECT_THAT(change({"-author", "Lund"}),
+                AllOf(HasSubstr("<dc:creator><rdf:Seq><rdf:li>Lund</rdf:li></rdf:Seq></dc:creator>"),
+                      HasSubstr(packet.substr(0, packet.find("</rdf:RDF>")))));
+    EXPECT_THAT(change({"-title", "New", "-producer", "Newer", "-keywords", ""}),
+                AllOf(HasSubstr("\"x-default\">New</rdf:li></rdf:Alt></a:title><a:titles>2</a:titles>"),
+                      HasSubstr("<pdf:Producer>Newer</pdf:Producer>"), Not(HasSubstr("Old")),
+                      Not(HasSubstr("Keywords"))));
+}
+
+// Its dictionary would say something else than the packet.
+TEST_F(xmp_rewrite, a_document_that_is_no_longer_pdf_a_does_not_say_so)
+{
+    const struct {
+        const char *dictionary, *option;
+        bool stays;
+    } CASES[] = {{"", "-title", true}, {"/Info 5 0 R", "-title", false}, {"/Info 5 0 R", "-rights", true}};
+    for (const auto &row : CASES) {
+        folder.file("a.pdf", "%PDF-1.4\n" + std::string(BEGIN) +
+                                 "?><rdf:RDF><pdfaid:part>1</pdfaid:part></rdf:RDF>" + std::string(900, ' ') +
+                                 std::string(END) + row.dictionary);
+        EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", row.option, "New"}), 0) << said;
+        EXPECT_THAT(read_text("a.pdf"), HasSubstr(">New<"));
+        EXPECT_EQ(read_text("a.pdf").find("pdfaid:part") != std::string::npos, row.stays) << row.option;
+    }
+}
+
+TEST_F(xmp_rewrite, what_it_does_not_understand_changes_nothing)
+{
+    write_document(3000);
+    const std::string before = read_text("a.pdf");
+    const struct {
+        words arguments;
+        const char *says;
+    } CASES[] = {
+        {{}, "no -pdf-file"},
+        {{"-title", "x"}, "no -pdf-file"},
+        {{"-pdf-file", "a.pdf"}, "nothing to change"},
+        {{"-pdf-file", "a.pdf", "-titel", "x"}, "Option Not Found >-titel<"},
+        {{"-pdf-file", "a.pdf", "-title"}, "-title without a value"},
+        {{"-pdf-file", "a.pdf", "-v-1-7", "ja"}, "-v-1-7 takes yes or no, not >ja<"},
+        {{"-pdf-file", "a.pdf", "-title", "x", "-patch", "on"}, "-patch takes yes or no"},
+        {{"--cmd-line-file"}, "open InputFile"},
+    };
+    for (const auto &[arguments, says] : CASES) {
+        EXPECT_EQ(rewrite(arguments), 1) << says;
+        EXPECT_THAT(said, HasSubstr(says));
+    }
+    EXPECT_EQ(read_text("a.pdf"), before);
 }
