@@ -11,9 +11,21 @@ namespace
 constexpr auto P = GEN_PAGE_FINALIZE_CMDS;
 constexpr const char *VERSION = KVN_VERSION;
 
-// Options of pdfassemble, which knows only these tags.
-constexpr const char *PDF_TAGS[] = {"title",  "author",  "keywords",    "marker",
-                                    "rights", "subject", "webstatement"};
+// Options of pdfassemble, and the values that they get.
+constexpr struct {
+    const char *option, *value;
+} PDF_TAGS[] = {
+    {"title", "title"},
+    {"author", "author"},
+    {"keywords", "keywords"},
+    {"marker", "marker"},
+    {"rights", "rights"},
+    {"subject", "subject"},
+    {"description", "description"},
+    {"copyright", "copyright"},
+    {"webstatement", "webstatement"},
+    {"devicename", "creator"},
+};
 
 } // namespace
 
@@ -30,8 +42,8 @@ void custom_format_steps::make_pdf(const std::string &image, const std::string &
     if (set.on("xmp_metadata"))
         file.text("-hasxmp\n");
     if (has_pdf_metadata())
-        for (const std::string name : PDF_TAGS)
-            file.text('-' + name + ' ').value("%:arg:s", xmp_variable(name)).text("\n");
+        for (const auto &[option, value] : PDF_TAGS)
+            file.text('-' + std::string(option) + ' ').value("%:arg:s", xmp_variable(value)).text("\n");
     script.line(P, file.text("-outfile ").value("%:arg:s", pdf).text("\n").statement());
     script.line(P, custom_command("pdfassemble_cmd")
                        .program("pdfassemble")
@@ -81,14 +93,14 @@ void custom_format_steps::join_tiffs(const std::string &page, const std::string 
 
 void custom_format_steps::join_images_to_pdf(const std::string &page, const std::string &document)
 {
-    std::vector<std::string> options;
+    std::vector<std::string> options = {std::string("\"-version ") + VERSION + '"'};
     if (set.on("xmp_metadata"))
         options.push_back("\"-hasxmp\"");
     if (set.on("pdf_metadata"))
         options.push_back("\"-haspdf\"");
     if (has_pdf_metadata())
-        for (const std::string name : PDF_TAGS)
-            options.push_back("\"-" + name + " %:arg:s\", " + add_xmp_variable(name));
+        for (const auto &[option, value] : PDF_TAGS)
+            options.push_back("\"-" + std::string(option) + " %:arg:s\", " + add_xmp_variable(value));
     join_by_list("pdfassemble", "multi_page_pdf", options, page, "-outfile ", document);
 }
 

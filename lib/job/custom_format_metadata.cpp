@@ -163,7 +163,10 @@ std::string custom_format_steps::xmp_variable(const std::string &name) const
 // A document of all pages has the values of its first one.
 std::string custom_format_steps::add_xmp_variable(const std::string &name)
 {
-    const std::string of_page = script.variable(GEN_PAGE_VARS, "xmp_" + name, set["xmp_" + name], "");
+    std::string value = set["xmp_" + name];
+    if (value.empty() && name == "creator") // what has made the pages
+        value = "%s(scanner_device_name)";
+    const std::string of_page = script.variable(GEN_PAGE_VARS, "xmp_" + name, value, "");
     if (!multi_page_)
         return of_page;
     const std::string of_first = script.variable(GEN_PAGE_VARS, "first_xmp_" + name, "", "", INDEX_CALL_NONE);

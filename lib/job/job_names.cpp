@@ -5,6 +5,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "foundation/min_lex.h"
 #include "job/image_files_functions.h"
 #include "job/job_paths.h"
 #include "job/trace_log.h"
@@ -58,6 +59,26 @@ clv_index_entry numbering_order(const clv_index_list &list, const std::string &o
     return entry;
 }
 
+// A metadata set without its lines for values that no field of the job gives: see predefined-functions.
+std::string meta_data_of_fields(const std::string &set, const clv_index_list &list)
+{
+    const auto has_value = [&list](const std::string &line) {
+        return std::ranges::none_of(list, [&line](const clv_index_entry &entry) {
+            return entry.index_typ == INDEX_BUILTIN && (entry.wise & INDEX_FOR_JOB_INDEX) &&
+                   entry.func != "job_name" && line.find('(' + entry.func + ')') != line.npos;
+        });
+    };
+    std::string kept, last;
+    for (const std::string &line : min_lex_split_str_by_sep(set.c_str(), '\n')) {
+        const std::string what = line.substr(0, line.find('%'));
+        if ((what == last && what.size() < line.size()) || !has_value(line))
+            continue;
+        kept += line + '\n';
+        last = what;
+    }
+    return kept;
+}
+
 clv_index_list list_of_variables(const job_index_fields &fields)
 {
     clv_index_list list;
@@ -68,6 +89,9 @@ clv_index_list list_of_variables(const job_index_fields &fields)
             std::erase_if(list, [&](const clv_index_entry &other) { return other.func == field.func; });
             list.push_back(field);
         }
+    for (clv_index_entry &set : list)
+        if (set.wise & (INDEX_COMBO_PDF_META_DATA_SET | INDEX_COMBO_TIF_META_DATA_SET))
+            set.body = meta_data_of_fields(set.body, list);
     return list;
 }
 

@@ -18,25 +18,29 @@ namespace
 
 // ---- metadata ----
 
-constexpr const char *PRODUCT = "Korvane", *COPYRIGHT = "(C) Dravex Technology";
+constexpr const char *PRODUCT = "Korvane", *MAKER = "(C) Dravex Technology";
 
 void drxpdfcopy_meta_information(pdfassemble &pdf, const pdf_options &options)
 {
     const time_t now = time(nullptr);
     const std::string pdf_date = pdfassemble_date(now), xmp_date = meta_date_xmp(now);
-    const std::string producer = std::string(PRODUCT) + " V" + options[VERSION] + " " + COPYRIGHT;
+    const std::string producer = std::string(PRODUCT) + " V" + options[VERSION] + " " + MAKER;
     const std::string &title = options[TITLE], &author = options[AUTHOR], &subject = options[SUBJECT],
-                      &keywords = options[KEYWORDS], &device = options[DEVICENAME];
+                      &keywords = options[KEYWORDS], &device = options[DEVICENAME],
+                      &description = options[DESCRIPTION].empty() ? subject : options[DESCRIPTION],
+                      &website = options[WEBSTATEMENT];
+    // What the dictionary and the packet both say is the same, or the document is no PDF/A.
+    const std::string subjects = &description == &subject ? keywords : subject + ", " + keywords;
     const meta_item items[] = {
         {"format", "application/pdf", META_DC, META_TO_XMP},
         {"Title", title, META_INFO, META_TO_INFO},
         {"title", title, META_DC | META_ALT, META_TO_XMP},
         {"Author", author, META_INFO, META_TO_INFO},
         {"creator", author, META_DC | META_SEQ, META_TO_XMP},
-        {"Subject", subject, META_INFO, META_TO_INFO},
-        {"description", subject, META_DC | META_ALT, META_TO_XMP},
+        {"Subject", description, META_INFO, META_TO_INFO},
+        {"description", description, META_DC | META_ALT, META_TO_XMP},
         {"Keywords", keywords, META_INFO, META_TO_INFO},
-        {"subject", keywords, META_DC | META_BAG, META_TO_XMP},
+        {"subject", subjects, META_DC | META_BAG, META_TO_XMP},
         {"Keywords", keywords, META_PDF, META_TO_XMP},
         {"Creator", device, META_INFO, META_TO_INFO},
         {"CreatorTool", device, META_XMP, META_TO_XMP},
@@ -47,14 +51,17 @@ void drxpdfcopy_meta_information(pdfassemble &pdf, const pdf_options &options)
         {"ModDate", pdf_date, META_INFO, META_TO_INFO},
         {"ModifyDate", xmp_date, META_XMP, META_TO_XMP},
         {"Marked", options[MARKER], META_RIGHTS, META_TO_XMP},
-        {"WebStatement", "http://" + options[WEBSTATEMENT], META_RIGHTS, META_TO_XMP},
+        {"WebStatement", (website.find("://") == website.npos ? "http://" : "") + website, META_RIGHTS,
+         META_TO_XMP},
+        {"UsageTerms", options[COPYRIGHT], META_RIGHTS | META_ALT, META_TO_XMP},
         {"rights", options[RIGHTS], META_DC | META_ALT, META_TO_XMP},
     };
     const auto wanted = static_cast<unsigned>(options.number(HASPDF) | options.number(HASXMP));
     for (meta_item item : items) {
         item.targets &= wanted;
         // The format knows two values here, and a document with any other is no PDF/A.
-        if (item.targets && (item.name != "Marked" || item.value == "True" || item.value == "False"))
+        if (item.targets && !item.value.empty() &&
+            (item.name != "Marked" || item.value == "True" || item.value == "False"))
             pdfassemble_add_meta_item(pdf, std::move(item));
     }
 }

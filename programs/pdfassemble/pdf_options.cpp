@@ -66,6 +66,8 @@ constexpr option_row OPTIONS[] = {
     {JSIGN_PDF + SIGNER_JAVA, "jsign-pdf-javaw-path", TEXT, "jsign_pdf_javaw_path  >%s<\n"},
     {JSIGN_PDF + SIGNER_PAR_FILE, "jsign-pdf-par-file", TEXT, "jsign_pdf_par_file  >%s<\n"},
     {TMP_PATH, "tmp-path", PATH, "tmp_path         >%s<\n"},
+    {DESCRIPTION, "description", TEXT, "description:     >%s<\n"},
+    {COPYRIGHT, "copyright", TEXT, "copyright:       >%s<\n"},
 };
 static_assert(std::size(OPTIONS) == PDF_OPTIONS && OPTIONS[TMP_PATH].id == TMP_PATH &&
               OPTIONS[JSIGN_PDF].id == JSIGN_PDF && OPTIONS[TOTAL].id == TOTAL);
@@ -226,7 +228,9 @@ std::string usage()
         "                        For Creator and CreatorTool\n"
         "-author string       -  Author (default >%s<)\n"
         "-subject string      -  Subject (default >%s<)\n"
+        "-description string  -  Description, in place of the subject\n"
         "-rights string       -  Rights (default >%s<)\n"
+        "-copyright string    -  Terms of use\n"
         "-keywords string     -  Keywords (default >%s<)\n"
         "-webstatement string -  Address without http:// (default >%s<)\n"
         "\n"

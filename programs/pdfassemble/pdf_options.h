@@ -39,6 +39,8 @@ enum pdf_option {
     PORTABLE_SIGNER, // the first of what a signer needs
     JSIGN_PDF = PORTABLE_SIGNER + 6,
     TMP_PATH = JSIGN_PDF + 6,
+    DESCRIPTION,
+    COPYRIGHT,
     PDF_OPTIONS
 };
 

@@ -3,6 +3,7 @@
 #include "job/custom_format_job.h"
 #include "naming/name_sym_cfg.h"
 
+using testing::ContainsRegex;
 using testing::HasSubstr;
 using testing::StartsWith;
 
@@ -13,6 +14,7 @@ using words = std::vector<std::string>;
 
 // What somebody may have printed on a page.
 constexpr char BAR_CODE[] = "a\"\n-if\n<b> \\ %f @x";
+constexpr char TYPED[] = "Größe \"5\" <100%>";
 constexpr char BAR_CODE_LINE[] = "a\" -if <b> \\ %f @x\n";
 
 // Runs the commands of a custom format, as finalize does.
@@ -49,6 +51,7 @@ protected:
     {
         use(settings, "x");
         set("barcode", BAR_CODE);
+        set("user_text", TYPED);
         set("image_ext_org", "jpg");
         set("job_files_path", folder / "files");
         for (const char *tool : {"exiftool", "pdftk", "tesseract"})
@@ -248,5 +251,28 @@ TEST_F(custom_format_export, all_pages_in_one_file)
         // What text recognition writes is no PDF/A.
         EXPECT_EQ(run_program({"exiftool", "-s3", "-XMP-pdfaid:Part", result("x.pdf")}),
                   searchable == "no" ? "1\n" : "");
+    }
+}
+
+TEST_F(custom_format_export, documents_say_all_that_was_typed)
+{
+    const char *const NAMES[] = {"title",  "author",    "description", "subject",     "keywords",
+                                 "rights", "copyright", "creator",     "webstatement"};
+    std::string typed = "fileformat:pdf+xmp_metadata:on+pdf_metadata:on";
+    for (const std::string name : NAMES)
+        typed += "+xmp_" + name + ":" + name + " %s(user_text)";
+    for (const char *kind :
+         {"", "+multi_page:yes", "+pdf_searchable:yes", "+pdf_searchable:yes+multi_page:yes"}) {
+        SCOPED_TRACE(kind);
+        std::filesystem::remove_all(folder / "job-name");
+        export_pages(typed + kind, 2);
+        const std::string all = run_program({"exiftool", "-a", "-G1", result("x.pdf")}),
+                          info = run_program({"pdfinfo", result("x.pdf")});
+        for (const std::string name : NAMES)
+            EXPECT_THAT(all, HasSubstr(name + ' ' + TYPED));
+        EXPECT_THAT(all, ContainsRegex("XMP-dc. +Creator +: author"));
+        EXPECT_THAT(all, ContainsRegex("XMP-xmp. +Creator Tool +: creator"));
+        EXPECT_THAT(info, ContainsRegex("Author: +author"));
+        EXPECT_THAT(info, ContainsRegex("Creator: +creator"));
     }
 }

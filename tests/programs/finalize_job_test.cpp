@@ -9,6 +9,8 @@
 #include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
 #include "job/custom_format.h"
+#include "job/job_names.h"
+#include "platform/data_path.h"
 #include "platform/process.h"
 #include "scan/drx_scan.h"
 #include "scanner_sim.h"
@@ -19,6 +21,7 @@
 #include <thread>
 
 using testing::HasSubstr;
+using testing::Not;
 using testing::SizeIs;
 
 namespace
@@ -295,6 +298,55 @@ TEST_F(finalize_job, a_document_of_all_pages_has_the_metadata_of_the_first)
                 HasSubstr("<title>Deed 1, page 1</title>"));
     EXPECT_THAT(read_text(home / "out/Deeds/Deeds-0002.jpg"), HasSubstr("<title>Deed 2, page 2</title>"));
     EXPECT_THAT(read_text(home / "out/Deeds/Deeds-0002.pdf"), HasSubstr("<title>Deed 2, page 2</title>"));
+}
+
+TEST_F(finalize_job, what_a_job_has_fields_for_is_in_all_its_files)
+{
+    make_pages(1);
+    KVN_ENV.path_scripte = data_path("scripte");
+    const auto typed = [](const std::string &name) { return name + " Größe \"5\" <100%>"; };
+    const std::vector<std::string> names = {
+        "xmp_title",        "xmp_author",     "xmp_description",   "xmp_subject",
+        "xmp_keywords",     "xmp_rights",     "xmp_copyright",     "xmp_creator",
+        "xmp_webstatement", "tifftag_artist", "tifftag_copyright", "tifftag_image_description"};
+    job_index_fields fields;
+    for (const std::string &name : names) {
+        clv_index_entry &field = fields.job.emplace_back();
+        field.func = field.var = name;
+        field.index_typ = INDEX_JOB;
+        field.data_typ = INDEX_STRING;
+        field.declare = 1;
+        field.def = typed(name);
+    }
+    const auto exported = [this](const job_index_fields &of_job) {
+        files.index_list = job_names_get_list(folder.path(), of_job);
+        activate({"image", "tif", "tiffassemble", "pdf", "pdfassemble"});
+        build();
+        std::filesystem::remove_all(home / "out");
+        EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+        EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+        std::map<std::string, std::string> said_by;
+        for (const char *file : {"0001.jpg", "0001.tif", "0001.pdf", "multi-page.tif", "multi-page.pdf"}) {
+            std::filesystem::remove(home / "tags");
+            process_run({"exiftool", "-a", "-G1", home / ("out/Deeds/Deeds-" + std::string(file))},
+                        {"", home / "tags"});
+            said_by[file] = read_text(home / "tags");
+        }
+        return said_by;
+    };
+    for (const auto &[file, tags] : exported(fields)) {
+        for (const std::string &name : names)
+            EXPECT_THAT(tags, HasSubstr(typed(name))) << file;
+        if (file.ends_with("tif")) {
+            EXPECT_THAT(tags, testing::ContainsRegex("IFD0. +Artist +: tifftag_artist")) << file;
+        }
+    }
+    // Nobody has said who wrote it.
+    for (const auto &[file, tags] : exported({})) {
+        EXPECT_THAT(tags, testing::ContainsRegex("XMP-dc. +Title +: Deeds\n")) << file;
+        EXPECT_THAT(tags, Not(testing::ContainsRegex("Author|Artist|Copyright|Rights|Dravex Technology")))
+            << file;
+    }
 }
 
 // What people call their jobs. The files carry the name that was typed, but for what disks elsewhere cannot
