@@ -128,6 +128,8 @@ private:
 
 void copy_reader::read_file_name(const std::string &name)
 {
+    if (name.empty()) // such as a variable of a script that was never set
+        wrong_arguments("ERROR a file without a name");
     const bool is_source = copy_.source.empty();
     if (!is_source && !copy_.destination.empty())
         wrong_arguments("ERROR argument not found");

@@ -33,8 +33,8 @@ void say(FILE *stream, const std::string &line)
 int send_to_kvn(arg_cursor &arguments)
 {
     std::string text;
-    if (argv_get_str(arguments, text) != ARGV_OK) {
-        say(stderr, "send to kvn result ERROR parameter");
+    if (argv_get_str(arguments, text) != ARGV_OK || text.empty()) {
+        say(stderr, "send to kvn result ERROR parameter: no command");
         return 1;
     }
     if (arguments.left()) { // the message would get lost, and the command do something else
@@ -63,12 +63,15 @@ int send_to_kvn(arg_cursor &arguments)
     return result != 0;
 }
 
+int usage(const std::string &error)
+{
+    fputs(error.c_str(), stderr);
+    fputs(USAGE, stdout);
+    return 1;
+}
+
 int run(arg_cursor arguments)
 {
-    if (!arguments.left()) {
-        printf("%s", USAGE);
-        return 1;
-    }
     while (arguments.left())
         switch (check_argv_str_to_num(arguments, OPTIONS, OTHER)) {
         case LOG:
@@ -77,9 +80,10 @@ int run(arg_cursor arguments)
                 fprintf(stderr, "kvn-remote: ERROR: cannot write kvn-remote.log here\n");
             break;
         case SEND_TO_KVN: return send_to_kvn(arguments);
-        default: printf("%s", USAGE); return 1;
+        case HELP: return usage("");
+        default: return usage("kvn-remote: ERROR: unknown option >" + arguments.last + "<\n");
         }
-    return 0;
+    return usage("kvn-remote: ERROR: nothing to send\n");
 }
 
 } // namespace

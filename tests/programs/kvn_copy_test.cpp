@@ -134,6 +134,8 @@ TEST_F(kvn_copy, wrong_arguments_copy_nothing)
                                                      {"-v", "a.jpg"},
                                                      {"a.jpg", "b.jpg", "c"},
                                                      {"a.jpg", "b.jpg", "-xmp-file"},
+                                                     {"", "a.jpg", "b.jpg"},
+                                                     {"-creat-dir", "a.jpg", "b.jpg"},
                                                      {"no", "b.jpg"}}) {
         EXPECT_EQ(copy(arguments), 1);
         EXPECT_FALSE(std::filesystem::exists("b.jpg"));

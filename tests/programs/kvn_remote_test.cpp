@@ -56,7 +56,12 @@ TEST_F(kvn_remote, fails_without_a_receiver)
     EXPECT_EQ(remote({"-log", "send-to-kvn"}), 1);
     // A log without its end would tell of a crash.
     EXPECT_THAT(read_text("kvn-remote.log"), testing::EndsWith("________EOF________"));
-    EXPECT_EQ(remote({"-log"}), 0);
-    EXPECT_EQ(remote({"other"}), 1);
-    EXPECT_EQ(remote({}), 1);
+    const std::pair<words, const char *> WRONG[] = {{{}, "nothing to send"},
+                                                    {{"-log"}, "nothing to send"},
+                                                    {{"other"}, "unknown option >other<"},
+                                                    {{"send-to-kvn", ""}, "no command"}};
+    for (const auto &[arguments, says] : WRONG) {
+        EXPECT_EQ(remote(arguments), 1) << says;
+        EXPECT_THAT(said, HasSubstr(says));
+    }
 }
