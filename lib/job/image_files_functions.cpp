@@ -3,6 +3,7 @@
 #include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
 #include "job/custom_format.h"
+#include "job/custom_format_script.h"
 #include "job/image_files_misc.h"
 #include "naming/function_file.h"
 
@@ -77,6 +78,32 @@ constexpr ocr_function OCR_FUNCTIONS[] = {
      R"(    strcpy(tesseract_mpage_data_file, "");)"
      "\n  }"},
 };
+
+// Text recognition writes documents without metadata: they get what all files of the page have, in the packet
+// and, for readers that look only there, in their dictionary. ExifTool would stop at what a killed one has
+// left beside the document.
+std::string add_metadata(const char *document, const char *packet, const char *in_folder = "")
+{
+    return "  if(strcmp(meta_data_string, \"<NoMetaDataSet></NoMetaDataSet>\") != 0) {\n" +
+           custom_printf("fprintf(__var_finalize_cmd_fp__, ")
+               .text("delete_file \"")
+               .value("%:str:s", document)
+               .text("_exiftool_tmp\"\n")
+               .statement() +
+           '\n' +
+           custom_command("tesseract_metadata", " delete_dst=0")
+               .program_of("exiftool_exe")
+               .source(document)
+               .output(document)
+               .options("-charset filename=utf8 -overwrite_original -tagsfromfile")
+               .argument("", packet, in_folder)
+               .options("-XMP:all -PDF:Title<XMP-dc:Title -PDF:Author<XMP-dc:Creator "
+                        "-PDF:Subject<XMP-dc:Description -PDF:Keywords<XMP-pdf:Keywords "
+                        "-PDF:Creator<XMP-xmp:CreatorTool")
+               .argument("", document)
+               .statement() +
+           "\n  }\n";
+}
 
 clv_index_entry function(const std::string &name, const std::string &body, int call_typ = INDEX_CALL_NONE)
 {
@@ -299,8 +326,14 @@ private:
             return;
         clv_index_list own = list_;
         function_file_read(own, gen_path({files_.job_path, "functions"}));
-        if (std::ranges::find(own, row->name, &clv_index_entry::func) == own.end())
-            clv_index_list_append(list_, function(row->name, row->body));
+        if (std::ranges::find(own, row->name, &clv_index_entry::func) != own.end())
+            return;
+        std::string body = row->body;
+        if (format.multipage)
+            postfix_ += add_metadata("tesseract_mpage_full_path", "capture_path_tmp", "/info/multi-page.xmp");
+        else
+            body += '\n' + add_metadata("tesseract_full_path", "meta_data_file");
+        clv_index_list_append(list_, function(row->name, body));
     }
 
     // ---- the functions that others call ----

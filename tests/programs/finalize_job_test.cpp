@@ -302,7 +302,9 @@ TEST_F(finalize_job, a_document_of_all_pages_has_the_metadata_of_the_first)
 
 TEST_F(finalize_job, what_a_job_has_fields_for_is_in_all_its_files)
 {
+    setenv("OMP_THREAD_LIMIT", "1", 1);
     make_pages(1);
+    write_jpeg(home / ("c/images/" + id_of(1)), {.width = 300, .height = 200});
     KVN_ENV.path_scripte = data_path("scripte");
     const auto typed = [](const std::string &name) { return name + " Größe \"5\" <100%>"; };
     const std::vector<std::string> names = {
@@ -320,16 +322,19 @@ TEST_F(finalize_job, what_a_job_has_fields_for_is_in_all_its_files)
     }
     const auto exported = [this](const job_index_fields &of_job) {
         files.index_list = job_names_get_list(folder.path(), of_job);
-        activate({"image", "tif", "tiffassemble", "pdf", "pdfassemble"});
+        activate({"image", "tif", "tiffassemble", "pdf", "pdfassemble", "tesseract", "tesseract_mpage"});
+        format("tesseract").name = "searchable";
+        format("tesseract_mpage").name = "searchable-all";
         build();
         std::filesystem::remove_all(home / "out");
         EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
         EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
         std::map<std::string, std::string> said_by;
-        for (const char *file : {"0001.jpg", "0001.tif", "0001.pdf", "multi-page.tif", "multi-page.pdf"}) {
+        for (const std::string file :
+             {"Deeds-0001.jpg", "Deeds-0001.tif", "Deeds-0001.pdf", "Deeds-multi-page.tif",
+              "Deeds-multi-page.pdf", "searchable.pdf", "searchable-all.pdf"}) {
             std::filesystem::remove(home / "tags");
-            process_run({"exiftool", "-a", "-G1", home / ("out/Deeds/Deeds-" + std::string(file))},
-                        {"", home / "tags"});
+            process_run({"exiftool", "-a", "-G1", home / ("out/Deeds/" + file)}, {"", home / "tags"});
             said_by[file] = read_text(home / "tags");
         }
         return said_by;
