@@ -10,6 +10,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <fcntl.h>
 
 namespace
 {
@@ -29,13 +30,7 @@ cfg_error from_lock(clv_lock_error error)
 
 } // namespace
 
-bool cfg_create(const char *path)
-{
-    const file_stream made(fopen(path, "wxe"), fclose);
-    if (made)
-        share_with_group(fileno(made.get()), path);
-    return made != nullptr;
-}
+bool cfg_create(const char *path) { return file_stream(make_stream(path, O_EXCL), fclose) != nullptr; }
 
 cfg::cfg(const char *path, lock_mode lock) : path_(path), mode_(lock), lock_(std::make_unique<clv_lock>()) {}
 

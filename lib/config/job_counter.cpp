@@ -28,9 +28,7 @@ private:
     static int open_file()
     {
         const std::string path = KVN_ENV.path_cfg_job_counter + "/.lock";
-        const int fd = open(path.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0666);
-        if (fd >= 0)
-            share_with_group(fd, path);
+        const int fd = make_file(path, O_RDWR | O_NOFOLLOW);
         return fd < 0 ? open(path.c_str(), O_RDONLY | O_CLOEXEC) : fd; // another user's
     }
 

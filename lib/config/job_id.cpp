@@ -6,6 +6,7 @@
 #include "foundation/log.h"
 #include "platform/descriptor.h"
 #include "platform/file_lock.h"
+#include "platform/share_with_group.h"
 
 #include <algorithm>
 #include <cstring>
@@ -23,7 +24,7 @@ std::string clv_kvn_create_job_id()
     std::lock_guard guard(mutex);
 
     const std::string path = gen_path({kvn_get_home(), ".last-job-id"});
-    const descriptor file(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666));
+    const descriptor file(make_file(path, O_RDWR));
     uint32_t in_file = 0;
     if (file.fd < 0 || !file_lock_wait(file.fd) || pread(file.fd, &in_file, sizeof in_file, 0) < 0)
         clv_error((path + ": " + strerror(errno)).c_str());

@@ -5,6 +5,7 @@
 #include "foundation/clv_lex.h"
 #include "foundation/name_table.h"
 #include "platform/descriptor.h"
+#include "platform/share_with_group.h"
 #include "platform/sync_files.h"
 
 #include <algorithm>
@@ -182,7 +183,7 @@ int finalize_write_pos(const char *command_file, int position)
 {
     const std::string path = pos_file(command_file);
     const int32_t bytes = position;
-    descriptor file(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+    descriptor file(make_file(path, O_RDWR));
     struct stat before;
     if (file.fd < 0 || fstat(file.fd, &before) != 0 ||
         pwrite(file.fd, &bytes, sizeof bytes, 0) != sizeof bytes)

@@ -29,6 +29,7 @@
 #include "platform/disk_names.h"
 #include "platform/process.h"
 #include "platform/replace_file.h"
+#include "platform/share_with_group.h"
 #include "platform/sync_files.h"
 #include "scan/file_list.h"
 
@@ -132,7 +133,7 @@ private:
         if (clv_exists(temporary_.c_str()) &&
             !process_end_owned(request_.capture_path)) // the last run was killed
             fail(FINALIZE_ERR_PROCESS_STATE, "A program of the last run does not end");
-        out_.reset(fopen(temporary_.c_str(), "we"));
+        out_.reset(make_stream(temporary_));
         if (!out_)
             fail(FINALIZE_ERR_OPEN_CMD, "Unable to open ->%s<-", temporary_.c_str());
 

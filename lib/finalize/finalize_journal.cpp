@@ -11,6 +11,7 @@
 #include "platform/descriptor.h"
 #include "platform/file_turn.h"
 #include "platform/replace_file.h"
+#include "platform/share_with_group.h"
 #include "platform/sync_files.h"
 
 #include <algorithm>
@@ -119,8 +120,7 @@ bool finalize_journal::is_appended(int file, std::string_view text)
 void finalize_journal::end()
 {
     if (!failed_ && done_ <= recorded_) // without it, the next run looks twice
-        descriptor(
-            open(finalize_settled_file(command_file_.c_str()).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666));
+        descriptor(make_file(finalize_settled_file(command_file_.c_str()), O_WRONLY));
 }
 
 bool finalize_journal::writes_over(const std::vector<std::string> &outputs) const
@@ -284,7 +284,7 @@ int finalize_journal::write(const std::string &path, std::string_view text)
         return error;
     const std::string place = hidden_.place_of(path);
     unlink(place.c_str());
-    std::unique_ptr<FILE, int (*)(FILE *)> out(hidden_.open(path) ? fopen(place.c_str(), "wxe") : nullptr,
+    std::unique_ptr<FILE, int (*)(FILE *)> out(hidden_.open(path) ? make_stream(place, O_EXCL) : nullptr,
                                                fclose);
     const bool is_written =
         out && fwrite(text.data(), 1, text.size(), out.get()) == text.size() && fclose(out.release()) == 0;
@@ -307,7 +307,7 @@ int finalize_journal::append(const std::string &path, std::string_view text)
     if (int error = appended_ != path && !appended_.empty() ? settle() : begin(CREATE))
         return error;
     kind_ = CREATE;
-    descriptor file(open(path.c_str(), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, 0666));
+    descriptor file(make_file(path, O_RDWR | O_APPEND));
     if (again_ == path && file.fd >= 0 && is_appended(file.fd, text)) {
         changed(path);
         return 0;

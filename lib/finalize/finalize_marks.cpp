@@ -6,6 +6,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "platform/descriptor.h"
+#include "platform/share_with_group.h"
 
 #include <fcntl.h>
 #include <filesystem>
@@ -75,7 +76,7 @@ void finalize_marks_put(const std::string &file, const std::string &name, const 
     if (KVN_ENV.path_drx_finalize.empty() || cre_dir(nullptr, marks_folder().c_str()) != CRE_DIR_OK)
         return;
     const place where = place_of(name);
-    const descriptor out(open(where.marks_file.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666));
+    const descriptor out(make_file(where.marks_file, O_WRONLY | O_APPEND));
     struct stat status;
     if (out.fd < 0 || fstat(out.fd, &status) != 0)
         return;

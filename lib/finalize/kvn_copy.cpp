@@ -7,6 +7,7 @@
 #include "foundation/name_table.h"
 #include "image/img_type.h"
 #include "platform/replace_file.h"
+#include "platform/share_with_group.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -321,7 +322,7 @@ int kvn_copy::write(FILE *out) const
 bool kvn_copy::write_new(const std::string &file) const
 {
     unlink(file.c_str()); // from a run that was cut off
-    std::unique_ptr<FILE, int (*)(FILE *)> out(fopen(file.c_str(), "wxe"), fclose);
+    std::unique_ptr<FILE, int (*)(FILE *)> out(make_stream(file, O_EXCL), fclose);
     if (out && write(out.get()) == 0 && fflush(out.get()) == 0) {
         sync_file_range(fileno(out.get()), 0, 0, SYNC_FILE_RANGE_WRITE); // while the next one is written
         if (fclose(out.release()) == 0)

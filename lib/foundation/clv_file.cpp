@@ -4,6 +4,7 @@
 #include "platform/descriptor.h"
 #include "platform/regular_file.h"
 #include "platform/replace_file.h"
+#include "platform/share_with_group.h"
 
 #include <algorithm>
 #include <chrono>
@@ -47,7 +48,7 @@ int copy_bytes(int from, int to)
 
 int append_file(int source, const char *destination)
 {
-    descriptor to(open(destination, O_WRONLY | O_CREAT | O_CLOEXEC, 0666));
+    descriptor to(make_file(destination, O_WRONLY));
     if (to.fd < 0)
         return -1;
     off_t end = lseek(to.fd, 0, SEEK_END);

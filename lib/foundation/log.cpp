@@ -3,6 +3,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/os_info.h"
 #include "platform/name_beside.h"
+#include "platform/share_with_group.h"
 
 #include <algorithm>
 #include <atomic>
@@ -100,7 +101,7 @@ FILE *rotate(const char *path)
     struct stat status;
     if (stat(path, &status) == 0 && S_ISREG(status.st_mode)) // not /dev/null
         rename(path, name_beside(path, "", ".old").c_str());
-    return fopen(path, "w+be");
+    return make_stream(path);
 }
 
 } // namespace

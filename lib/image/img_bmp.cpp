@@ -3,6 +3,7 @@
 #include "foundation/log.h"
 #include "image/img_reader.h"
 #include "platform/regular_file.h"
+#include "platform/share_with_group.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -120,7 +121,7 @@ FILE *open_stream(const char *path, clv_bmp_mode mode)
 {
     if (mode != CLV_BMP_WRITE)
         return mode == CLV_BMP_UPDATE ? fopen(path, "r+be") : regular_file_open(path);
-    int fd = open(path, O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+    int fd = make_file(path, O_RDWR);
     return fd < 0 ? nullptr : fdopen(fd, "r+b");
 }
 

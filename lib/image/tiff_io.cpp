@@ -2,6 +2,7 @@
 
 #include "foundation/log.h"
 #include "platform/descriptor.h"
+#include "platform/share_with_group.h"
 
 #include <algorithm>
 #include <cstring>
@@ -173,6 +174,6 @@ clv_tiff tiff_read_blocks(const char *path, const char *mode)
 clv_tiff tiff_write_blocks(const char *path, const char *mode, bool &is_written)
 {
     is_written = false;
-    const int fd = ::open(path, O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+    const int fd = make_file(path, O_RDWR | O_TRUNC);
     return fd < 0 ? no_file(path) : open(std::make_unique<writer>(fd, is_written), path, mode);
 }

@@ -7,6 +7,7 @@
 #include "image/img2tiff.h"
 #include "image/tiff_source.h"
 #include "platform/replace_file.h"
+#include "platform/share_with_group.h"
 
 #include <cerrno>
 #include <cinttypes>
@@ -135,7 +136,7 @@ tiffassemble_result write_pages(const tiffassemble_job &job, TIFF *bias, FILE *o
     }
 
     std::unique_ptr<FILE, int (*)(FILE *)> status(
-        job.total && !job.status_file.empty() ? fopen(job.status_file.c_str(), "we") : nullptr, fclose);
+        job.total && !job.status_file.empty() ? make_stream(job.status_file) : nullptr, fclose);
     tiff_page_settings settings = job.page;
     page_tests tests;
     int position = 0, page_number = job.sources.size() == 1 ? -1 : 0;

@@ -6,6 +6,7 @@
 #include "foundation/log.h"
 #include "imgmng/img_files.h"
 #include "platform/replace_file.h"
+#include "platform/share_with_group.h"
 #include "platform/sync_files.h"
 
 #include <cerrno>
@@ -31,7 +32,7 @@ bool failed(const char *what, const std::string &path)
 // To a name that nobody else uses. It is synced later, with all others.
 bool copy_file(const std::string &file, const std::string &to)
 {
-    FILE *out = fopen(to.c_str(), "we");
+    FILE *out = make_stream(to);
     const bool copied = out && clv_copy_to_stream(file.c_str(), out) == 0;
     if (out && fclose(out) == 0 && copied)
         return true;
@@ -123,7 +124,7 @@ bool img_change::save(const std::vector<std::string> &places)
                 return failed("save", place);
         } else {
             kept += FREE;
-            const int file = open(kept.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0600);
+            const int file = make_file(kept, O_WRONLY);
             if (file < 0)
                 return failed("save", place);
             close(file);
@@ -175,6 +176,7 @@ bool img_change::take(const std::string &file, const std::string &place)
             return failed("move", file);
         taken.copied = status;
     }
+    share_file(place);
     taken_.push_back(std::move(taken));
     return true;
 }

@@ -7,6 +7,7 @@
 #include "foundation/log.h"
 #include "image/clv_img_check.h"
 #include "imgmng/img_transaction.h"
+#include "platform/share_with_group.h"
 
 #include <zip.h>
 
@@ -62,7 +63,7 @@ bool img_package::has(const img_package_part &part) const { return zip_name_loca
 bool img_package::extract(const img_package_part &part, const std::string &to) const
 {
     const std::unique_ptr<zip_file_t, int (*)(zip_file_t *)> from(zip_fopen(zip_, part.name, 0), zip_fclose);
-    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(to.c_str(), "we"), fclose);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(make_stream(to), fclose);
     char block[65536];
     zip_int64_t count = -1;
     uint64_t size = 0, looked_at = ROOM;

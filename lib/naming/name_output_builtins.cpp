@@ -12,6 +12,7 @@
 #include "naming/clv_index_list.h"
 #include "naming/name_print.h"
 #include "platform/process.h"
+#include "platform/share_with_group.h"
 #include "scan/img_msg.h"
 
 #include <algorithm>
@@ -157,7 +158,7 @@ bool write_data_file(const std::string &path, const std::string &text, bool appe
         return append || clv_unlink(path.c_str()) == 0;
     if (!create_directory_of(path))
         return false;
-    int fd = open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | (append ? O_APPEND : O_TRUNC), 0600);
+    int fd = make_file(path, O_WRONLY | (append ? O_APPEND : O_TRUNC));
     FILE *file = fd < 0 ? nullptr : fdopen(fd, "w");
     bool written = file && fputs(text.c_str(), file) >= 0;
     return file && fclose(file) == 0 && written;

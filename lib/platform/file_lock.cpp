@@ -30,10 +30,8 @@ file_lock::result file_lock::take(const std::string &path)
         if (fd < 0 && errno == EACCES) // left behind by another user, whose program crashed
             fd = open(path.c_str(), O_RDONLY | O_CLOEXEC);
         if (fd < 0 && errno == ENOENT) {
-            fd = open(path.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0666);
+            fd = make_file(path, O_RDWR | O_NOFOLLOW);
             created = true;
-            if (fd >= 0)
-                share_with_group(fd, path);
         }
         if (fd < 0)
             return created ? CANNOT_CREATE : CANNOT_OPEN;

@@ -1,6 +1,7 @@
 #include "platform/process.h"
 
 #include "platform/descriptor.h"
+#include "platform/share_with_group.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -204,7 +205,7 @@ process_result process_run(const std::vector<std::string> &arguments, const proc
         return {process_end::stopped, 0};
     descriptor log(-1);
     if (!options.log_file.empty()) {
-        log.fd = open(options.log_file.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666);
+        log.fd = make_file(options.log_file, O_WRONLY | O_APPEND);
         if (log.fd < 0)
             return {process_end::not_started, errno};
     }

@@ -3,6 +3,7 @@
 #include "platform/descriptor.h"
 #include "platform/sync_files.h"
 
+#include <cerrno>
 #include <cstdlib>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -22,12 +23,33 @@ void share_with_group(int made, const std::string &path)
         fchmod(made, (its.st_mode & 07777) | group);
 }
 
-static void share_folder(const std::string &path)
+static void share(const std::string &path, int kind)
 {
-    // Nobody puts a link in its place and has something else shared.
-    const descriptor made(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+    // Nobody puts a link in its place and has something else shared; and nobody waits for a pipe.
+    const descriptor made(open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC | kind));
     if (made.fd >= 0)
         share_with_group(made.fd, path);
+}
+
+static void share_folder(const std::string &path) { share(path, O_DIRECTORY); }
+
+void share_file(const std::string &path) { share(path, 0); }
+
+int make_file(const std::string &path, int flags)
+{
+    flags |= O_CREAT | O_CLOEXEC;
+    const int made = open(path.c_str(), flags | O_EXCL, 0666);
+    if (made >= 0)
+        share_with_group(made, path);
+    else if (errno == EEXIST && !(flags & O_EXCL)) // who may write it was settled before
+        return open(path.c_str(), flags, 0666);
+    return made;
+}
+
+FILE *make_stream(const std::string &path, int flags)
+{
+    const int made = make_file(path, flags | O_RDWR | O_TRUNC);
+    return made < 0 ? nullptr : fdopen(made, "w+");
 }
 
 int make_folder(const std::string &path)

@@ -3,6 +3,7 @@
 #include "foundation/clv_time.h"
 #include "foundation/log.h"
 #include "net/clv_http.h"
+#include "platform/share_with_group.h"
 #include "scanner/drx_status.h"
 
 #include <cerrno>
@@ -41,7 +42,7 @@ int drx_receive_text(drx_req &req, clv_http_response &reply, std::string &text)
     return result == DRX_API_ERR_WRITE_FILE ? int(DRX_API_ERR_MEMORY) : result;
 }
 
-drx_file::drx_file(const char *path) : file_(open(path, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666))
+drx_file::drx_file(const char *path) : file_(make_file(path, O_WRONLY | O_TRUNC))
 {
     if (!is_open())
         LogPrint(LOG_TIME, "drx_file: ERROR open file >%s<: %s\n", path, strerror(errno));

@@ -8,6 +8,7 @@
 #include "image/img_type.h"
 #include "pdf_pages.h"
 #include "pdfassemble_compr.h"
+#include "platform/share_with_group.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -112,7 +113,7 @@ size_t write_pages(pdfassemble &pdf, const pdf_options &options, const std::stop
                                   options[IMAGE_MAGICK], stop};
     const int total = options.number(TOTAL);
     const std::unique_ptr<FILE, int (*)(FILE *)> status(
-        total && !options[STATUS_FILE].empty() ? fopen(options[STATUS_FILE].c_str(), "we") : nullptr, fclose);
+        total && !options[STATUS_FILE].empty() ? make_stream(options[STATUS_FILE]) : nullptr, fclose);
     size_t written = 0;
     for (const std::string &name : options.pages) {
         if (stop.stop_requested())

@@ -2,9 +2,11 @@
 
 #include "config/cfg.h"
 #include "foundation/clv_dir.h"
+#include "platform/descriptor.h"
 #include "platform/replace_file.h"
 #include "temp_folder.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
@@ -40,6 +42,13 @@ TEST(share_with_group, what_is_made_in_a_shared_folder_is_the_groups_too)
         ASSERT_EQ(replace_file((deep + "/key").c_str(), "text", 0600), REPLACE_OK);
         ASSERT_TRUE(cfg_create((deep + "/user-list").c_str()));
         ASSERT_EQ(make_unique_folder(unique), 0);
+        ASSERT_GE(descriptor(make_file(deep + "/counter", O_RDWR)).fd, 0);
+        EXPECT_EQ(rights(deep + "/counter"), c.file);
+        ASSERT_EQ(chmod((deep + "/counter").c_str(), 0600), 0);
+        ASSERT_GE(descriptor(make_file(deep + "/counter", O_RDWR)).fd, 0);
+        EXPECT_EQ(rights(deep + "/counter"), 0600u) << "its owner has said so since";
+        ASSERT_EQ(fclose(make_stream(deep + "/log")), 0);
+        EXPECT_EQ(rights(deep + "/log"), c.file);
         EXPECT_EQ(rights(unique), c.unique);
         EXPECT_EQ(rights(top + "/cfg"), c.subfolder);
         EXPECT_EQ(rights(deep), c.subfolder);
