@@ -6,6 +6,7 @@
 #include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
 #include "config/kvn_sym.h"
+#include "finalize/finalize_account.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_err.h"
 #include "finalize/finalize_hidden.h"
@@ -25,7 +26,7 @@
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"
-#include "platform/descriptor.h"
+#include "platform/new_file_status.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
 #include "users/modes.h"
@@ -35,8 +36,6 @@
 #include <ctime>
 #include <glib.h>
 #include <iterator>
-#include <sys/stat.h>
-#include <unistd.h>
 
 namespace
 {
@@ -82,11 +81,8 @@ std::timespec time_at(std::string directory)
 {
     while (!clv_is_dir(directory.c_str()))
         directory = clv_split_path_file(directory).directory;
-    std::string name = gen_path({directory, ".korvane-XXXXXX"});
-    const descriptor file(mkstemp(name.data()));
-    struct stat made;
-    if (file.fd >= 0 && unlink(name.c_str()) == 0 && fstat(file.fd, &made) == 0)
-        return made.st_ctim;
+    if (const auto made = new_file_status(directory))
+        return made->st_ctim;
     std::timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
     return now;
@@ -138,7 +134,8 @@ private:
         request_.job_id = clv_del_file_ext(clv_split_path_file(request_.job_file).file);
         if (!finalize_job_id_valid(request_.job_id))
             refuse(lang_get_string("finalize", "Error open job file"));
-        check_queued();
+        if (is_queued() && !finalize_is_left(request_.job_id))
+            refuse_queued();
         if (request_.mode != DELETE_ONLY)
             finalize_put_back(request_.capture_path);
         const bool marked = request_.images == MARKED_IMAGES || request_.images == MARKED_IMAGES_NORMAL;
@@ -157,11 +154,15 @@ private:
         }
     }
 
-    void check_queued() const
+    bool is_queued() const
     {
-        for (finalize_marker marker : {MARKER_NEW, MARKER_JOB})
-            if (clv_exists(finalize_marker_file(request_.job_id, marker).c_str()))
-                refuse(lang_get_string("finalize", "INFO: finalize job exist"), FINALIZE_JOB_QUEUED);
+        return clv_exists(finalize_marker_file(request_.job_id, MARKER_NEW).c_str()) ||
+               clv_exists(finalize_marker_file(request_.job_id, MARKER_JOB).c_str());
+    }
+
+    [[noreturn]] static void refuse_queued()
+    {
+        refuse(lang_get_string("finalize", "INFO: finalize job exist"), FINALIZE_JOB_QUEUED);
     }
 
     // Left behind when the program ended in the middle of its work. The finished files would lack them.
@@ -327,7 +328,12 @@ private:
 
     int write()
     {
-        check_queued(); // by another program, while the user read the questions
+        // While the user read the questions, others may have asked for the same, or deleted it.
+        file_lock theirs; // the turn of a colleague whose request ours takes the place of
+        if (is_queued() && !finalize_is_left(request_.job_id, theirs))
+            refuse_queued();
+        if (!clv_exists(request_.job_file.c_str()))
+            refuse(lang_get_string("finalize", "The job has been deleted meanwhile."));
         const std::string file = finalize_marker_file(request_.job_id, MARKER_NEW);
         request_.create_time = static_cast<int>(time(nullptr));
         if (request_.mode == DELETE_ONLY) // the user has seen those pages, and no later ones
@@ -344,6 +350,8 @@ private:
         // What an earlier request left to be executed is not what is asked for now. It goes before a queue
         // can see the new one.
         finalize_give_up(request_.capture_path);
+        if (theirs.held())
+            finalize_marker_remove(request_.job_id);
         if (clv_rename(temporary.c_str(), file.c_str()) != 0) {
             clv_unlink(temporary.c_str());
             refuse(lang_get_string("finalize", "ERROR: open finalize file"), FINALIZE_JOB_REFUSED);

@@ -90,6 +90,12 @@ int finalize_request_read(const std::string &path, const std::string &job_id, fi
     return request.capture_path.empty() ? FINALIZE_ERR_NO_CAPTURE_PATH : 0;
 }
 
+std::string finalize_request_user(const std::string &path)
+{
+    const auto cfg = kvn_cfg_read(path.c_str());
+    return cfg ? kvn_cfg_id_get_str(cfg->root, "FinalizeJob.FinalizeUser", "") : "";
+}
+
 int finalize_request_write(const std::string &path, const finalize_job_request &request)
 {
     auto cfg = kvn_cfg_from_mem("");

@@ -36,6 +36,7 @@ struct finalize_job_request {
 
 // 0, or a finalize_err. A request that does not belong to this job id is refused.
 int finalize_request_read(const std::string &path, const std::string &job_id, finalize_job_request &request);
+std::string finalize_request_user(const std::string &path); // finalize_user; empty: it cannot be read
 int finalize_request_write(const std::string &path, const finalize_job_request &request);
 // The file has come, or has changed, since it was decided what becomes of those that exist. While the job
 // waits, only others write. `by_content`: one that has only got its name since is no newer.

@@ -45,6 +45,15 @@ std::string finalize_marker_file(const std::string &job_id, finalize_marker mark
     return gen_path({KVN_ENV.path_drx_finalize, job_id + MARKER[marker].extension});
 }
 
+std::string finalize_request_file(const std::string &job_id)
+{
+    for (int marker = MARKER_NEW; marker < MARKERS; ++marker)
+        if (std::string file = finalize_marker_file(job_id, static_cast<finalize_marker>(marker));
+            clv_exists(file.c_str()))
+            return file;
+    return {};
+}
+
 std::vector<std::string> finalize_marker_jobs(finalize_marker marker)
 {
     std::vector<std::pair<std::filesystem::file_time_type, std::string>> found;

@@ -22,6 +22,7 @@ enum finalize_marker {
 };
 
 std::string finalize_marker_file(const std::string &job_id, finalize_marker marker);
+std::string finalize_request_file(const std::string &job_id); // whichever it has; empty: none
 // The jobs that have it, the oldest request first.
 std::vector<std::string> finalize_marker_jobs(finalize_marker marker);
 

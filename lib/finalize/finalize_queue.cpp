@@ -4,6 +4,7 @@
 #include "commands/user_talk.h"
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
+#include "finalize/finalize_account.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_hidden.h"
 #include "finalize/finalize_job_request.h"
@@ -52,7 +53,7 @@ finalize_status real_status(const finalize_row &row)
     return row.has_ended() ? row.status : FINALIZE_STATUS_ABORTED;
 }
 
-std::string lock_file() { return gen_path({KVN_ENV.path_drx_finalize, "queue-lock"}); }
+std::string lock_file() { return finalize_queue_lock(g_get_user_name()); }
 
 // Copies and logs; the job's own files lie elsewhere.
 std::string work_directory(const std::string &job_id) { return gen_path({KVN_ENV.path_drx_tmp, job_id}); }
@@ -154,9 +155,12 @@ std::string finalize_queue::open()
         tell(lang_get_string("finalize", "ERROR: open finalize job list."));
     for (finalize_row &row : rows_)
         row.status = real_status(row);
+    std::erase_if(rows_, [](const finalize_row &row) { // a colleague may have asked for it since
+        return !row.has_ended() && !finalize_is_ours(finalize_request_file(row.job_id));
+    });
     for (auto &state : STATES)
         for (const std::string &job_id : finalize_marker_jobs(state.marker))
-            if (!find(job_id))
+            if (!row_of(job_id) && finalize_is_ours(finalize_marker_file(job_id, state.marker)))
                 add(job_id, state.status);
     list_changed();
     return {};
@@ -171,22 +175,43 @@ void finalize_queue::look_on()
     for (finalize_row &row : now)
         if (!row.has_ended())
             finalize_row_look(row);
-    if (rows_ == now)
-        return;
     rows_ = std::move(now);
-    if (events_.changed)
+    look_at_others(finalize_get_all_status());
+}
+
+void finalize_queue::look_at_others(std::map<std::string, finalize_status> jobs)
+{
+    for (const finalize_row &row : rows_)
+        if (!row.has_ended())
+            jobs.erase(row.job_id);
+    if (others_jobs_ != jobs) { // to read each of them every second would take a network disk too long
+        others_ = finalize_rows_of_others(jobs);
+        for (const finalize_row &row : others_) // it may have been ours
+            erase(row.job_id);
+        others_jobs_ = std::move(jobs);
+    }
+    finalize_rows_follow(others_);
+    show();
+}
+
+void finalize_queue::show()
+{
+    std::vector<finalize_row> now = rows_;
+    now.insert(now.end(), others_.begin(), others_.end());
+    if (std::exchange(shown_, now) != now && events_.changed)
         events_.changed();
 }
 
 const finalize_row *finalize_queue::find(const std::string &job_id) const
 {
-    const auto found = std::ranges::find(rows_, job_id, &finalize_row::job_id);
-    return found == rows_.end() ? nullptr : &*found;
+    const auto found = std::ranges::find(shown_, job_id, &finalize_row::job_id);
+    return found == shown_.end() ? nullptr : &*found;
 }
 
 finalize_row *finalize_queue::row_of(const std::string &job_id)
 {
-    return const_cast<finalize_row *>(find(job_id));
+    const auto found = std::ranges::find(rows_, job_id, &finalize_row::job_id);
+    return found == rows_.end() ? nullptr : &*found;
 }
 
 void finalize_queue::erase(const std::string &job_id)
@@ -196,15 +221,10 @@ void finalize_queue::erase(const std::string &job_id)
 
 void finalize_queue::add(const std::string &job_id, finalize_status status)
 {
-    finalize_job_request request;
-    const int error = finalize_request_read(finalize_marker_file(job_id, marker_of(status)), job_id, request);
     finalize_row row;
     row.job_id = job_id;
-    row.job_name = request.job_name;
-    row.capture_path = request.capture_path;
-    row.image_path = request.image_path;
-    row.create_time = request.create_time;
     row.status = status;
+    const int error = finalize_row_read(finalize_marker_file(job_id, marker_of(status)), row);
     if (error && !row.has_ended()) {
         tell(lang_get_string("finalize", "ERROR: open finalize job."));
         finalize_marker_change(job_id, marker_of(status), MARKER_ERROR);
@@ -231,8 +251,7 @@ void finalize_queue::list_changed()
         tell((std::string(lang_get_string("finalize", "ERROR: open finalize job list.")) + " " +
               strerror(error))
                  .c_str());
-    if (events_.changed)
-        events_.changed();
+    show();
 }
 
 void finalize_queue::tell(const char *text, bool is_error) const
@@ -263,22 +282,29 @@ void finalize_queue::update()
     }
     if (!std::exchange(waits_for_, "").empty())
         tell_settled();
+    const std::map<std::string, finalize_status> jobs = finalize_get_all_status();
     bool is_changed = false;
-    for (const std::string &job_id : finalize_marker_jobs(MARKER_MODIFIED))
-        if (finalize_row *row = row_of(job_id); row && row->status != FINALIZE_STATUS_MODIFIED) {
-            row->status = FINALIZE_STATUS_MODIFIED;
+    for (finalize_row &row : rows_)
+        if (const auto now = jobs.find(row.job_id); now != jobs.end() &&
+                                                    now->second == FINALIZE_STATUS_MODIFIED &&
+                                                    row.status != FINALIZE_STATUS_MODIFIED) {
+            row.status = FINALIZE_STATUS_MODIFIED;
             is_changed = true;
         }
     if (is_changed)
         list_changed();
+    look_at_others(jobs);
     take_new();
     start_next();
+    run_power_action();
 }
 
 void finalize_queue::take_new()
 {
     bool is_changed = false;
     for (const std::string &job_id : finalize_marker_jobs(MARKER_NEW)) {
+        if (!finalize_is_ours(finalize_marker_file(job_id, MARKER_NEW)))
+            continue;
         if (clv_exists(finalize_marker_file(job_id, MARKER_JOB).c_str())) {
             tell(lang_get_string("finalize", "INFO: finalize job exist."), false);
             continue;
@@ -333,10 +359,12 @@ void finalize_queue::start_worker(finalize_row &row)
         worker_ = nullptr;
         return tell(finalize_err_str(FINALIZE_ERR_THREAD));
     }
+    if (!needs_power_)
+        needs_power_.emplace();
+    is_power_due_ = false;
     row.status = FINALIZE_STATUS_RUNNING;
     row.errors = row.progress = 0;
-    if (events_.changed)
-        events_.changed();
+    show();
 }
 
 void finalize_queue::apply_reports()
@@ -364,22 +392,26 @@ void finalize_queue::apply(const finalize_report &report)
                         : 0;
     if (report.status != FINALIZE_STATUS_NONE)
         end(*row, report);
-    else if (events_.changed)
-        events_.changed();
+    else
+        show();
 }
 
 void finalize_queue::end(finalize_row &row, const finalize_report &report)
 {
     worker_ = nullptr; // waits for its last steps
     const std::string job_id = row.job_id;
-    // A disk that has gone comes back: then the job goes on where it was.
+    // A disk that has gone comes back: then the job goes on where it was. One that somebody has deleted does
+    // not.
+    finalize_job_request asked;
+    finalize_request_read(finalize_marker_file(job_id, MARKER_JOB), job_id, asked);
+    const bool is_deleted = !clv_exists(asked.job_file.c_str()) &&
+                            clv_is_dir(clv_split_path_file(asked.job_file).directory.c_str());
     for (const std::string &directory : {KVN_ENV.path_drx_finalize, row.capture_path})
-        if (report.status == FINALIZE_STATUS_ERROR && !clv_is_dir(directory.c_str())) {
+        if (report.status == FINALIZE_STATUS_ERROR && !is_deleted && !clv_is_dir(directory.c_str())) {
             row.status = FINALIZE_STATUS_WAIT;
             away_.insert(job_id);
             tell(disk_trouble(directory).c_str());
-            if (events_.changed)
-                events_.changed();
+            show();
             return;
         }
     const finalize_marker marker = marker_of(report.status);
@@ -411,8 +443,11 @@ void finalize_queue::end(finalize_row &row, const finalize_report &report)
     if (has_failed && events_.failed)
         events_.failed();
     start_next();
-    if (!worker_ && report.status != FINALIZE_STATUS_WAIT)
-        run_power_action();
+    if (worker_)
+        return;
+    needs_power_.reset();
+    is_power_due_ = report.status != FINALIZE_STATUS_WAIT;
+    run_power_action();
 }
 
 void finalize_queue::read_properties()
@@ -479,7 +514,7 @@ void finalize_queue::forget(const finalize_row &row)
 void finalize_queue::remove(const std::string &job_id)
 {
     disarm();
-    const finalize_row *row = find(job_id);
+    const finalize_row *row = row_of(job_id);
     if (!row || !lock_.held())
         return;
     if (worker_ && worker_->job_id() == job_id)
@@ -581,8 +616,16 @@ void finalize_queue::disarm()
 
 void finalize_queue::run_power_action()
 {
-    if (power_ == POWER_NONE)
+    if (power_ == POWER_NONE || !is_power_due_)
         return;
+    if (power_needed::by_another()) {
+        if (!std::exchange(waits_for_others_, true))
+            tell(lang_get_string("finalize", "INFO: The computer stays on until the jobs of its other users "
+                                             "have ended, too."),
+                 false);
+        return;
+    }
+    is_power_due_ = waits_for_others_ = false;
     const power_action action = power_;
     const std::string refusal = action == POWER_HIBERNATE ? clv_hibernate() : clv_shutdown();
     LogPrint(LOG_TIME, "finalize_queue: power action %d: %s\n", action, refusal.c_str());

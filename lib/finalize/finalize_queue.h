@@ -5,14 +5,18 @@
 #include "finalize/finalize_removal.h"
 #include "platform/dir_watch.h"
 #include "platform/file_lock.h"
+#include "platform/power.h"
 
 #include <functional>
+#include <map>
 #include <memory>
+#include <optional>
 #include <set>
 
 // The queue of finalize: takes requests from the finalize directory, runs one job after the other, and keeps
 // what became of each. It works by itself on the GLib main loop of the thread that made it, whether or not a
-// window shows it. Of several programs that have a queue, one works; the others wait until that has ended.
+// window shows it. Of several programs of an account that have a queue, one works; the others wait until that
+// has ended. What the account's colleagues have asked for, in a home that they share, is only shown.
 
 // After the last job.
 enum power_action { POWER_NONE = 0, POWER_HIBERNATE = 1, POWER_SHUT_DOWN = 2 };
@@ -50,7 +54,7 @@ public:
     finalize_queue(const finalize_queue &) = delete;
     finalize_queue &operator=(const finalize_queue &) = delete;
 
-    const std::vector<finalize_row> &rows() const { return rows_; }
+    const std::vector<finalize_row> &rows() const { return shown_; }
     bool works() const
     {
         return lock_.held();
@@ -81,6 +85,8 @@ private:
 
     std::string open();
     void look_on();
+    void look_at_others(std::map<std::string, finalize_status> jobs);
+    void show();
     void add(const std::string &job_id, finalize_status status);
     void take_new();
     void start_next();
@@ -98,7 +104,8 @@ private:
     void tell_settled() const;
 
     const finalize_queue_events events_;
-    std::vector<finalize_row> rows_;
+    std::vector<finalize_row> rows_, others_, shown_;    // ours, those of colleagues, and both
+    std::map<std::string, finalize_status> others_jobs_; // as they were when others_ was read
     file_lock lock_;
     finalize_removal removal_;
     std::string last_failed_;         // the job whose error was told last
@@ -107,6 +114,9 @@ private:
     std::string waits_for_;           // as it was told
     bool start_auto_, remove_ready_ = false;
     power_action power_ = POWER_NONE;
+    std::optional<power_needed> needs_power_; // while jobs run
+    bool is_power_due_ = false,               // the last job has ended
+        waits_for_others_ = false;            // and it was told
     const std::shared_ptr<mailbox> mailbox_;
     std::unique_ptr<finalize_thread> worker_;
     dir_watch requests_;

@@ -10,6 +10,7 @@
 #include "dialog/record_table.h"
 #include "dialog/table_menu.h"
 #include "finalize/clv_finalize_job.h"
+#include "finalize/finalize_account.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -292,14 +293,19 @@ void clv_job_browser::look()
     if (is_busy || is_looking || !gtk_widget_get_visible(self))
         return;
     is_looking = true;
-    looker.run([](const std::stop_token &) { return finalize_get_all_status(); },
-               [this](std::map<std::string, finalize_status> now) {
-                   is_looking = false;
-                   if (is_busy || now == status)
-                       return;
-                   status = std::move(now);
-                   fill();
-               });
+    looker.run(
+        [](const std::stop_token &) {
+            auto all = finalize_get_all_status();
+            finalize_find_left(all);
+            return all;
+        },
+        [this](std::map<std::string, finalize_status> now) {
+            is_looking = false;
+            if (is_busy || now == status)
+                return;
+            status = std::move(now);
+            fill();
+        });
 }
 
 void clv_job_browser::fill()
@@ -339,7 +345,7 @@ unsigned clv_job_browser::find_actions(const listed_job &row) const
 {
     if (row.status == FINALIZE_STATUS_RUNNING || row.status == FINALIZE_STATUS_PAUSE)
         return 0;
-    unsigned actions = ACTIONS;
+    unsigned actions = row.status == FINALIZE_STATUS_WAIT ? FINALIZE | FINALIZE_DELETE : ACTIONS;
     if (row.job.state == JOB_NO_CAPTURE)
         actions = DELETE | LOCATE;
     if (row.job.state == JOB_NO_FILES || row.job.state == JOB_NEWER)
@@ -417,7 +423,9 @@ void clv_job_browser::act(unsigned action)
 bool clv_job_browser::act_on(unsigned action, const listed_job &row)
 {
     const int now = finalize_get_status(row.job.place.id);
-    if (now == FINALIZE_STATUS_RUNNING || now == FINALIZE_STATUS_PAUSE) {
+    const bool is_anew =
+        (action == FINALIZE || action == FINALIZE_DELETE) && finalize_is_left(row.job.place.id);
+    if ((now == FINALIZE_STATUS_RUNNING || now == FINALIZE_STATUS_PAUSE) && !is_anew) {
         tell("dlg_info", lang_get_string("job-browser", "INFO: Finalize is running"));
         return true;
     }

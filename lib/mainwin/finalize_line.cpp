@@ -1,6 +1,7 @@
 #include "mainwin/finalize_line.h"
 
 #include "dialog/clv_status_line.h"
+#include "finalize/finalize_account.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/lang.h"
 #include "script/signal_command.h"
@@ -34,7 +35,8 @@ finalize_line::finalize_line(GtkWidget *its_self) : self(its_self)
     for (const finalize_marker marker : {MARKER_JOB, MARKER_NEW, MARKER_PAUSE}) // from the last session
         for (const std::string &id : finalize_marker_jobs(marker))
             if (finalize_job_request request;
-                finalize_request_read(finalize_marker_file(id, marker), id, request) == 0)
+                finalize_request_read(finalize_marker_file(id, marker), id, request) == 0 &&
+                finalize_is_ours(finalize_marker_file(id, marker)))
                 follow(request);
     timer = g_timeout_add(
         500, [](gpointer widget) -> gboolean { return members<finalize_line>(widget).show(), TRUE; }, self);

@@ -1,8 +1,10 @@
 #include "platform/power.h"
 
 #include <cstring>
+#include <fcntl.h>
 #include <gio/gio.h>
 #include <memory>
+#include <sys/file.h>
 
 namespace
 {
@@ -47,3 +49,21 @@ std::string clv_hibernate() { return power_ask("Hibernate").error; }
 std::string clv_shutdown() { return power_ask("ScheduleShutdown").error; }
 
 bool clv_can_hibernate() { return power_ask("CanHibernate").text == "yes"; }
+
+std::string power_needed_file = "/run/lock/korvane-works";
+
+// Users cannot write one another's files there, but lock them.
+static int open_needed_file()
+{
+    constexpr int FLAGS = O_RDONLY | O_NOFOLLOW | O_CLOEXEC;
+    const int made = open(power_needed_file.c_str(), FLAGS | O_CREAT | O_EXCL, 0644);
+    return made < 0 ? open(power_needed_file.c_str(), FLAGS) : made;
+}
+
+power_needed::power_needed() : file_(open_needed_file()) { flock(file_.fd, LOCK_SH | LOCK_NB); }
+
+bool power_needed::by_another()
+{
+    const descriptor file(open_needed_file());
+    return flock(file.fd, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+}

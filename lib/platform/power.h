@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/descriptor.h"
+
 #include <functional>
 #include <string>
 
@@ -15,3 +17,16 @@ struct power_answer {
     std::string error, text;
 };
 extern std::function<power_answer(const char *method)> power_ask;
+
+// Held by a program that works for somebody who need not be there any more. Whoever would switch the computer
+// off asks whether another one does, of any user.
+class power_needed
+{
+public:
+    power_needed();
+    static bool by_another();
+
+private:
+    const descriptor file_;
+};
+extern std::string power_needed_file; // tests have their own

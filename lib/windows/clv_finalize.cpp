@@ -54,6 +54,12 @@ std::string date_of(const finalize_row &row)
     return text;
 }
 
+std::string status_of(const finalize_row &row)
+{
+    const char *status = finalize_get_status_str(row.status);
+    return row.account.empty() ? status : status + (" (" + clv_str_valid(row.account) + ')');
+}
+
 const char *process_of(const finalize_row &row)
 {
     if (row.status != FINALIZE_STATUS_RUNNING)
@@ -184,9 +190,7 @@ std::vector<record_column<finalize_row>> clv_finalize::columns() const
          .width = 130,
          .text = date_of,
          .number = &finalize_row::create_time},
-        {.title = lang_get_string("finalize", "Status"),
-         .width = 80,
-         .text = [](const finalize_row &row) { return finalize_get_status_str(row.status); }},
+        {.title = lang_get_string("finalize", "Status"), .width = 80, .text = status_of},
         {.title = "",
          .width = 24,
          .icon =
@@ -268,7 +272,9 @@ void clv_finalize::show_rows()
     const std::vector<finalize_row> &rows = queue->rows();
     table.set(rows);
     update_actions();
-    const auto runs = std::ranges::find(rows, FINALIZE_STATUS_RUNNING, &finalize_row::status);
+    const auto runs = std::ranges::find_if(rows, [](const finalize_row &row) {
+        return row.status == FINALIZE_STATUS_RUNNING && row.account.empty();
+    });
     const std::string before = std::exchange(running, runs == rows.end() ? "" : runs->job_id);
     if (!before.empty() && running != before)
         ended(before);
@@ -373,6 +379,8 @@ void clv_finalize::update_actions()
     unsigned possible = is_empty ? 0 : finalize_get_actions(row ? row->status : FINALIZE_STATUS_NONE);
     if (queue && !queue->works())
         possible &= ACTION_SHOW_LOG | ACTION_SAVE_LOG | ACTION_OPEN;
+    if (row && !row->account.empty()) // a colleague's
+        possible &= ACTION_CLEAR;
     for (auto &[bit, action] : actions)
         gtk_action_set_sensitive(action, (possible & bit) != 0);
 }

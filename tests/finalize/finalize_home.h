@@ -21,6 +21,7 @@ protected:
         KVN_ENV.path_drx_finalize = home / "finalize";
         KVN_ENV.path_drx_tmp = home / "tmp";
         KVN_ENV.path_user_cfg = home / "cfg";
+        power_needed_file = home / "works"; // tests run beside each other
     }
 
     // A job "<id>" with a command file, as if it had been generated before. "@" in it is the home.
@@ -33,10 +34,12 @@ protected:
         for (size_t at = 0; (at = commands.find('@', at)) != commands.npos; at += home.path().size())
             commands.replace(at, 1, home.path());
         home.file(id + "/c/finalize.job", commands);
+        home.file(id + ".kvn-job", "");
         home.file("finalize/" + id + ".finalize-new",
                   "version=1 group \"FinalizeJob\" { string JobId \"" + id + "\" string JobCapturePath \"" +
                       home / (id + "/c") + "\" string KvnJobFile \"" + home / (id + ".kvn-job") +
-                      "\" int DeleteJob 0 string FinalizeUser \"u\" string KvnFinalizeUser \"u\" }");
+                      "\" int DeleteJob 0 string FinalizeUser \"" + g_get_user_name() +
+                      "\" string KvnFinalizeUser \"u\" }");
     }
 
     // Serves the main loop until `done`. False: it took too long.

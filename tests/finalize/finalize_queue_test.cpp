@@ -1,6 +1,7 @@
 #include "disk_without_locks.h"
 #include "finalize_home.h"
 
+#include "finalize/finalize_account.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_hidden.h"
 #include "platform/power.h"
@@ -218,8 +219,13 @@ TEST_F(finalize_queues, the_computer_is_switched_off_after_the_last_job)
     std::string said;
     finalize_queue queue({.message = [&](const char *text, bool) { said = text; }});
     queue.set_power(POWER_SHUT_DOWN);
+    {
+        const power_needed by_another;
+        ASSERT_TRUE(wait_for([&] { return queue.find("1")->has_ended() && queue.find("2")->has_ended(); }));
+        EXPECT_THAT(said, HasSubstr("its other users"));
+        EXPECT_THAT(asked, ElementsAre());
+    }
     ASSERT_TRUE(wait_for([&] { return !asked.empty(); }));
-    EXPECT_TRUE(queue.find("1")->has_ended() && queue.find("2")->has_ended());
     EXPECT_EQ(said, "Not now");
     EXPECT_EQ(queue.get_power(), POWER_SHUT_DOWN);
 
@@ -267,4 +273,47 @@ TEST_F(finalize_queues, a_job_goes_on_when_its_disk_is_back)
     home.file("job.sh", "true");
     std::filesystem::rename(home / "away", home / "1");
     EXPECT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_READY)) << read_text(home / "1/c/log/exec.log");
+}
+
+TEST_F(finalize_queues, nobody_waits_for_a_job_that_was_deleted)
+{
+    job("1", "callext dstfile=\"@/out\" no_dst_check=1 check_len=0 prg=\"/bin/sh\" par=\"@/job.sh\";");
+    home.file("job.sh", "rm -r " + home / "1" + " " + home / "1.kvn-job" + "; exit 1");
+    const finalize_queue queue;
+    EXPECT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_ERROR));
+}
+
+// With its rights: into its private folders, and running what the job's naming script may run.
+TEST_F(finalize_queues, each_account_finalizes_what_it_has_asked_for_and_sees_what_others_have)
+{
+    constexpr uid_t NOBODY = 65534;
+    const auto request_of = [this](const char *id) {
+        return home / ("finalize/" + std::string(id) + ".finalize-new");
+    };
+    for (const char *id : {"1", "2", "3"})
+        job(id, "info \"z\"");
+    std::string request = read_text(request_of("1"));
+    request.replace(request.find("FinalizeUser") + 14, strlen(g_get_user_name()), "anna");
+    home.file("finalize/1.finalize-new", request);
+    // A name alone gives nobody the rights of another.
+    const bool is_root = chown(request_of("2").c_str(), NOBODY, NOBODY) == 0;
+
+    finalize_queue queue;
+    ASSERT_TRUE(wait_for(queue, "3", FINALIZE_STATUS_READY));
+    EXPECT_EQ(queue.find("1")->account, "anna");
+    EXPECT_EQ(queue.find("1")->status, FINALIZE_STATUS_WAIT);
+    EXPECT_TRUE(!is_root || queue.find("2")->account == "nobody");
+    queue.start("1");
+    queue.remove("1");
+    queue.clear();
+    EXPECT_TRUE(exists("finalize/1.finalize-new") && queue.find("1"));
+
+    file_lock annas;
+    ASSERT_EQ(annas.take(finalize_queue_lock("anna")), file_lock::LOCKED);
+    EXPECT_FALSE(finalize_is_left("1"));
+    finalize_marker_change("1", MARKER_NEW, MARKER_JOB);
+    EXPECT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_RUNNING));
+    annas.release();
+    EXPECT_TRUE(finalize_is_left("1"));
+    EXPECT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_WAIT));
 }

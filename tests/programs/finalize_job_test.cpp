@@ -2,6 +2,7 @@
 
 #include "commands/user_talk.h"
 #include "disk_without_marks.h"
+#include "finalize/finalize_account.h"
 #include "finalize/finalize_maker.h"
 #include "image/clv_img_check.h"
 #include "image/pdf_image.h"
@@ -17,6 +18,7 @@
 
 #include <semaphore>
 #include <set>
+#include <sys/stat.h>
 #include <sys/xattr.h>
 #include <thread>
 
@@ -455,6 +457,76 @@ TEST_F(finalize_job, files_go_into_the_folder_that_was_chosen)
         EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << name << '\n' << logs();
         EXPECT_EQ(count(name + "/Deeds", ".jpg") + count(name + "/Deeds", ".pdf"), 2u) << name;
     }
+}
+
+// In a home that several share, whoever asks last.
+TEST_F(finalize_job, what_waits_for_a_colleague_who_has_gone_can_be_asked_for_anew)
+{
+    make_pages(1);
+    activate({"image"});
+    build();
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    const std::string request = home / "finalize/17.finalize-new", user = g_get_user_name();
+    std::string annas = read_text(request);
+    annas.replace(annas.find('"' + user + '"'), user.size() + 2, "\"anna\"");
+    home.file("finalize/17.finalize-job", annas);
+    std::filesystem::remove(request);
+    {
+        file_lock her_queue;
+        ASSERT_EQ(her_queue.take(finalize_queue_lock("anna")), file_lock::LOCKED);
+        EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+        EXPECT_FALSE(exists("finalize/17.finalize-new"));
+    }
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    EXPECT_FALSE(exists("finalize/17.finalize-job"));
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+}
+
+// While the user still reads a question.
+TEST_F(finalize_job, a_job_that_somebody_has_deleted_is_not_finalized)
+{
+    make_pages(1);
+    activate({"image"});
+    build();
+    std::filesystem::create_directories(home / "out/Deeds");
+    home.file("out/Deeds/Deeds-0001.jpg", "");
+    finalize_talk talk;
+    const auto delete_it = [this](const auto &...) {
+        return std::filesystem::remove(job()), ANSWER_OVERWRITE;
+    };
+    talk.directories_exist = delete_it;
+    talk.files_exist = delete_it;
+    finalize_talk_set(talk);
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_FAILED);
+    EXPECT_FALSE(exists("finalize/17.finalize-new"));
+}
+
+// With the usual umask.
+TEST_F(scanned_job, what_is_made_in_a_groups_folder_its_members_can_change)
+{
+    setenv("OMP_THREAD_LIMIT", "1", 1);
+    umask(022);
+    scan(1);
+    ASSERT_EQ(chmod(home.path().c_str(), 02775), 0);
+    for (const auto &entry : std::filesystem::recursive_directory_iterator(home.path()))
+        ASSERT_EQ(chmod(entry.path().c_str(), entry.is_directory() ? 02775 : 0664), 0);
+    std::filesystem::create_directory(folder / "image-formats");
+    for (const auto &[prefix, settings] :
+         {std::pair("picture", "fileformat:png"), {"text", "fileformat:pdf_searchable+tess_text:on"}})
+        ASSERT_EQ(custom_magick_save_format((folder / "image-formats/" + prefix + ".image-format").c_str(),
+                                            {.settings = settings, .prefix = prefix}),
+                  0);
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    activate({"picture", "text", "tif", "pdfassemble"});
+    build();
+    const auto before = std::filesystem::file_time_type::clock::now();
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    for (const auto &entry : std::filesystem::recursive_directory_iterator(home.path()))
+        if (entry.is_regular_file() && entry.last_write_time() > before)
+            EXPECT_NE(entry.status().permissions() & std::filesystem::perms::group_write,
+                      std::filesystem::perms::none)
+                << entry.path();
 }
 
 TEST_F(finalize_job, an_error_names_the_page_and_the_value_until_the_job_is_ready)

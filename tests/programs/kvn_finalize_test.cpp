@@ -5,6 +5,7 @@
 
 #include <chrono>
 #include <future>
+#include <glib.h>
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
@@ -53,10 +54,10 @@ protected:
                                               "\" kvn_tmp_dir \"" + folder / "tmp" + "\" }\n" + commands +
                                               "\neof");
         const std::string file = requests() + "/" + id + ".finalize-new";
-        folder.file("request",
-                    "version=1 group \"FinalizeJob\" { string JobId \"" + id + "\" string JobCapturePath \"" +
-                        capture + "\" string KvnJobFile \"" + folder / (id + ".kvn-job") +
-                        "\" int DeleteJob 0 string FinalizeUser \"u\" string KvnFinalizeUser \"u\" }");
+        folder.file("request", "version=1 group \"FinalizeJob\" { string JobId \"" + id +
+                                   "\" string JobCapturePath \"" + capture + "\" string KvnJobFile \"" +
+                                   folder / (id + ".kvn-job") + "\" int DeleteJob 0 string FinalizeUser \"" +
+                                   g_get_user_name() + "\" string KvnFinalizeUser \"u\" }");
         std::filesystem::rename(folder / "request", file);
     }
 
