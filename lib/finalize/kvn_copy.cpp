@@ -1,5 +1,6 @@
 #include "finalize/kvn_copy.h"
 
+#include "finalize/picture_packet.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
@@ -86,6 +87,8 @@ struct failure {
 [[noreturn]] void wrong_arguments(const std::string &what) { throw failure{"copy-file: " + what, true}; }
 [[noreturn]] void fail(const std::string &what) { throw failure{"kvn-copy: ERROR: " + what}; }
 
+bool is_jpeg(int type) { return type == IMG_TYPE_JFIF || type == IMG_TYPE_JFXX || type == IMG_TYPE_JPEG; }
+
 class copy_reader
 {
 public:
@@ -119,7 +122,7 @@ private:
     void check_directory() const;
     void check_extra_file(const char *kind, std::string &path);
     void plan();
-    void put_packet_in();
+    void put_packet_in(int type);
 
     std::string &said_;
     kvn_copy copy_;
@@ -213,9 +216,7 @@ void copy_reader::plan()
     const char *type_name = trans_id_str(IMAGE_TYPES, type, nullptr);
     say("kvn-copy: %s%s\n", type_name ? "Image type " : "INFO: Type unknown, copy anyway",
         type_name ? type_name : "");
-    const bool is_jpeg = type == IMG_TYPE_JFIF || type == IMG_TYPE_JFXX || type == IMG_TYPE_JPEG;
-    const bool with_xmp = is_jpeg && !xmp_file_.empty();
-    if (append_extension_ && !with_xmp) {
+    if (append_extension_ && (!is_jpeg(type) || xmp_file_.empty())) {
         say("kvn-copy: append extension >%s<\n", clv_get_img_ext(type));
         copy_.destination += std::string(".") + clv_get_img_ext(type);
         say("kvn-copy: dst >%s<\n", copy_.destination.c_str());
@@ -223,8 +224,8 @@ void copy_reader::plan()
     std::error_code ignored;
     if (std::filesystem::equivalent(copy_.source, copy_.destination, ignored))
         fail("writing dst file >" + copy_.destination + "< would destroy the src file");
-    if (with_xmp)
-        put_packet_in();
+    if (!xmp_file_.empty())
+        put_packet_in(type);
 }
 
 // ---- the XMP packet of a JPEG file ----
@@ -298,25 +299,39 @@ jpeg_head read_jpeg_head(const char *path)
     return head;
 }
 
-void copy_reader::put_packet_in()
+void copy_reader::put_packet_in(int type)
 {
     const auto packet = clv_read_file(xmp_file_.c_str());
     if (!packet)
         throw failure{"jpeg_copy: ERROR read xmp file >" + xmp_file_ + "<"};
     if (packet->empty())
         return say("kvn-copy: INFO: empty xmp file, copied without xmp\n");
-    jpeg_head head = read_jpeg_head(copy_.source.c_str());
-    copy_.head = head.segments.insert(head.place, xmp_segment(meta_xmp_for(*packet, "image/jpeg")));
-    copy_.head_size = head.size;
+    const char *const source = copy_.source.c_str();
+    std::optional<picture_packet> with_packet;
+    if (is_jpeg(type)) {
+        jpeg_head head = read_jpeg_head(source);
+        head.segments.insert(head.place, xmp_segment(meta_xmp_for(*packet, "image/jpeg")));
+        with_packet = {std::move(head.segments), head.size};
+    } else if (type == IMG_TYPE_PNG) {
+        with_packet = png_with_packet(source, meta_xmp_for(*packet, "image/png"));
+    } else if (type == IMG_TYPE_TIFF || type == IMG_TYPE_TIFF64) {
+        with_packet = tiff_with_packet(source, meta_xmp_for(*packet, "image/tiff"));
+    }
+    if (!with_packet)
+        return say("kvn-copy: INFO: no place for xmp, copied without\n");
+    copy_.head = std::move(with_packet->head);
+    copy_.head_size = with_packet->head_size;
+    copy_.tail = std::move(with_packet->tail);
 }
 
 } // namespace
 
 int kvn_copy::write(FILE *out) const
 {
-    return fwrite(head.data(), 1, head.size(), out) == head.size()
-               ? clv_copy_to_stream(source.c_str(), out, head_size)
-               : 1;
+    if (fwrite(head.data(), 1, head.size(), out) != head.size())
+        return 1;
+    const int result = clv_copy_to_stream(source.c_str(), out, head_size);
+    return result == 0 && fwrite(tail.data(), 1, tail.size(), out) != tail.size() ? 1 : result;
 }
 
 bool kvn_copy::write_new(const std::string &file) const
@@ -340,7 +355,8 @@ bool kvn_copy::is_done() const
     from.seekg(head_size);
     to.seekg(static_cast<std::streamoff>(head.size()));
     using bytes = std::istreambuf_iterator<char>;
-    return from && to && std::equal(bytes(from), bytes(), bytes(to), bytes());
+    const auto [more, there] = std::ranges::mismatch(bytes(from), bytes(), bytes(to), bytes());
+    return from && to && more == bytes() && std::distance(there, bytes()) == std::ssize(tail);
 }
 
 std::optional<kvn_copy> kvn_copy_read(arg_cursor arguments, std::string &said)

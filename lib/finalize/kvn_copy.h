@@ -7,11 +7,12 @@
 #include <optional>
 #include <string>
 
-// The copy of a page at its destination, a JPEG file perhaps with an XMP packet.
+// The copy of a page at its destination, perhaps with an XMP packet.
 struct kvn_copy {
     std::string source, destination;
     std::string head = {}; // stands in the place of
     int64_t head_size = 0; // so many bytes of the source
+    std::string tail = {}; // comes behind it
 
     int write(FILE *out) const; // as clv_copy_to_stream
     bool is_done() const;       // the destination holds this page already

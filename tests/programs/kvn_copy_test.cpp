@@ -116,9 +116,42 @@ TEST_F(kvn_copy, a_packet_that_cannot_be_put_in_is_named)
     EXPECT_EQ(copy({"-xmp-file", "none.xmp", "a.jpg", "b.jpg"}), 0);
     EXPECT_THAT(said, HasSubstr("INFO: xmp file >none.xmp< no exist"));
     EXPECT_EQ(read_text("b.jpg"), read_text("a.jpg"));
+    folder.file("a.bmp", "BM" + std::string(100, 'x'));
+    EXPECT_EQ(copy({"-xmp-file", "packet.xmp", "a.bmp", "b.bmp"}), 0);
+    EXPECT_THAT(said, HasSubstr("no place for xmp"));
+    EXPECT_EQ(read_text("b.bmp"), read_text("a.bmp"));
+}
+
+TEST_F(kvn_copy, png_and_tiff_files_get_the_packet_and_keep_the_picture)
+{
     write_png("a.png", {});
-    EXPECT_EQ(copy({"-xmp-file", "packet.xmp", "a.png", "b.png"}), 0);
-    EXPECT_EQ(read_text("b.png"), read_text("a.png"));
+    write_tiff("a.tif", {});
+    write_tiff("big.tif", {}, {.mode = "w8"});
+    write_tiff("motorola.tif", {}, {.mode = "wb"});
+    const auto show = [this](const char *tag, const std::string &file) {
+        EXPECT_TRUE(process_run({"exiftool", "-a", "-s3", tag, file}, {"", "tags"}).ok());
+        const std::string shown = read_text("tags");
+        std::filesystem::remove("tags");
+        return shown;
+    };
+    for (const std::string file : {"a.png", "a.tif", "big.tif", "motorola.tif"})
+        for (const std::string title : {"Older", "Größe"}) { // the second takes the place of the first
+            folder.file("title.xmp",
+                        "<?xpacket begin='' id='W5M0MpCehiHzreSzNTczkc9d'?><x:xmpmeta "
+                        "xmlns:x='adobe:ns:meta/'><rdf:RDF "
+                        "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description "
+                        "rdf:about='' xmlns:dc='http://purl.org/dc/elements/1.1/'><dc:title>" +
+                            title + "</dc:title></rdf:Description></rdf:RDF></x:xmpmeta>");
+            const std::string from = title == "Older" ? file : "older-" + file,
+                              to = title == "Older" ? "older-" + file : "new-" + file;
+            ASSERT_EQ(copy({"-xmp-file", "title.xmp", from, to}), 0) << said;
+            EXPECT_EQ(show("-XMP:Title", to), title + "\n") << to;
+            EXPECT_EQ(show("-Warning", to), "") << to;
+            EXPECT_EQ(show("-Error", to), "") << to;
+            EXPECT_TRUE(process_run({"compare", "-metric", "AE", file, to, "null:"}, {"", "tags"}).ok())
+                << to;
+            std::filesystem::remove("tags");
+        }
 }
 
 TEST_F(kvn_copy, explains_itself_without_a_complaint)
