@@ -17,6 +17,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <glib.h>
 #include <memory>
 #include <zbar.h>
@@ -26,19 +27,49 @@ namespace
 
 using img_ptr = std::shared_ptr<clv_img>;
 
-// Of several, the last one that is found counts.
-void read_bar_code(const clv_img &gray, after_scan_zone &zone)
+// Of several, the last one that is found counts. `raw`: its bytes.
+std::string find_bar_code(const clv_img &gray, bool raw)
 {
     zbar::Image image(static_cast<unsigned>(gray.width), static_cast<unsigned>(gray.height), "Y800",
                       gray.pixels.get(), gray.data_size());
     zbar::ImageScanner scanner;
     scanner.set_config(zbar::ZBAR_NONE, zbar::ZBAR_CFG_ENABLE, 1); // all kinds of them
+    scanner.set_config(zbar::ZBAR_QRCODE, zbar::ZBAR_CFG_BINARY, raw);
     scanner.scan(image);
+    std::string text;
     for (auto found = image.symbol_begin(); found != image.symbol_end(); ++found) {
-        zone.text = found->get_data();
+        text = found->get_data();
         LogPrint(LOG_TIME, "decoded %s symbol \"%s\"\n", found->get_type_name().c_str(),
-                 clv_str_one_line(zone.text).c_str());
+                 clv_str_one_line(text).c_str());
     }
+    return text;
+}
+
+bool is_utf8(const std::string &text) { return g_utf8_validate(text.data(), gssize(text.size()), nullptr); }
+
+// Few codes say how their letters are written, and the library guesses: it makes Chinese of "Müller".
+std::string read_bar_code(const clv_img &gray)
+{
+    const auto is_ascii = [](char c) { return !(c & 0x80); };
+    const auto is_latin_letter = [](char c) { return static_cast<unsigned char>(c) >= 0xc0; };
+    constexpr gunichar FIRST_ASIAN = 0x2e80;
+    const std::string guessed = find_bar_code(gray, false);
+    if (std::ranges::all_of(guessed, is_ascii))
+        return guessed;
+    const std::string raw = find_bar_code(gray, true);
+    if (is_utf8(raw))
+        return raw.starts_with("\xef\xbb\xbf") ? raw.substr(3) : raw;
+    if (is_utf8(guessed)) {
+        bool is_asian = false;
+        for (const char *at = guessed.c_str(); *at; at = g_utf8_next_char(at))
+            is_asian = is_asian || g_utf8_get_char(at) >= FIRST_ASIAN;
+        const auto letters = std::ranges::count_if(raw, is_latin_letter);
+        if (!is_asian || 2 * letters <= std::ranges::count_if(raw, std::not_fn(is_ascii)))
+            return guessed;
+    }
+    g_autofree char *latin =
+        g_convert(raw.data(), gssize(raw.size()), "UTF-8", "ISO-8859-1", nullptr, nullptr, nullptr);
+    return latin ? latin : guessed;
 }
 
 // A folder that only this user can read, gone with it.
@@ -156,7 +187,7 @@ std::vector<after_scan_zone> after_scan_read(const std::string &image,
         after_scan_zone &zone = zones.emplace_back(parse(entry));
         const img_ptr gray = page ? clv_img_cut(*page, zone.x, zone.y, zone.w, zone.h, true) : nullptr;
         if (zone.typ == AFTER_SCAN_BARCODE && gray)
-            read_bar_code(*gray, zone);
+            zone.text = read_bar_code(*gray);
         else if (zone.typ == AFTER_SCAN_OCR && gray)
             read_text(*gray, page->x_resolution, zone, stop);
         else if (zone.typ == AFTER_SCAN_OCR) {
