@@ -263,14 +263,15 @@ bool clv_img_mng::show_page(int slot, const std::function<void()> &turn)
     };
     const int before = current().slot;
     std::vector<img_shown> next = read(slot);
+    const bool has_new_values = index_changed != 0; // others follow from them, also at this page
     const bool left = leave_pages(next);
     if (is_gone(self) || store != job) {
         is_refreshing = false;
         return false;
     }
-    if (!left)
-        next = read(before);
-    else if (turn)
+    if (!left || has_new_values)
+        next = read(left ? slot : before);
+    if (left && turn)
         turn();
     show_pages(next);
     if (current().slot != slot)
