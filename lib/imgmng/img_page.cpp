@@ -8,6 +8,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "imgmng/img_transaction.h"
+#include "job/page_index.h"
 #include "platform/file_turn.h"
 #include "platform/replace_file.h"
 #include "scan/img_msg.h"
@@ -196,8 +197,10 @@ int img_page_set_results(const img_store &store, int slot,
     for (const char *storage : {"local", "persistent"})
         if (kvn_cfg_item *group = kvn_cfg_search_item(cfg->root, active + '.' + storage))
             for (const auto &[name, value] : results)
-                if (!name.empty() && !value.empty())
+                if (!name.empty() && !value.empty()) {
                     are_set = set_field(*group, name, value) && are_set;
+                    page_index_keep(*kvn_cfg_search_item(cfg->root, active), name);
+                }
     return !img_page_write(file, [&cfg] { return kvn_cfg_write(*cfg) == 0; }) || !are_set;
 }
 

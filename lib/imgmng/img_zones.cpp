@@ -40,6 +40,7 @@ struct index_values {
     std::shared_ptr<kvn_cfg> cfg; // null: there are none
     std::string group;            // the job's template
 
+    kvn_cfg_item &all() const { return *kvn_cfg_get_add_group(cfg->root, group); }
     kvn_cfg_item *find(const std::string &storage, const std::string &field = {}) const
     {
         return cfg ? kvn_cfg_search_item(cfg->root,
@@ -80,35 +81,24 @@ std::string written_in(const index_values &values, const std::string &field)
     return text.empty() ? text_of(values.find(LOCAL, field)) : text;
 }
 
-// What the fields of a page go on from.
-struct earlier_values {
-    index_values first;  // with which the pages of the job begin
-    index_values before; // of the page before
-
-    std::string get(const char *storage, const std::string &field) const
-    {
-        return text_of((storage == PERSISTENT ? before : first).find(storage, field));
-    }
-};
-
-earlier_values values_before(const img_store &store, int slot)
-{
-    const index_values first = values_in(store, read(gen_path({store.job_files, "page-index"})));
-    const int previous = file_list_prev(*store.list, slot);
-    return {first, previous > 0 ? values_in(store, read(file_of(store, previous, PUT_CMD))) : first};
-}
-
-// With what was found on the page, else with what stood there before.
+// With what was found on the page, else with what stood there before, else as each new page: `first` has the
+// values with which those of the job begin.
 void fill(const index_values &own, const std::string &field, const std::string &found, const std::string &old,
-          const earlier_values &earlier)
+          const index_values &first, int previous)
 {
+    const std::string &text = found.empty() ? old : found;
     for (const char *const storage : {LOCAL, PERSISTENT}) {
+        const bool begins = text.empty() && (storage == LOCAL || previous <= 0);
         kvn_cfg_item *const group = own.find(storage), *const item = own.find(storage, field);
         if (item)
-            put(item, !found.empty() ? found : !old.empty() ? old : earlier.get(storage, field));
+            put(item, begins ? text_of(first.find(storage, field)) : text);
         else if (group && !found.empty())
             kvn_cfg_id_set_str(*group, field, found.c_str());
     }
+    if (text.empty() && previous > 0)
+        page_index_take_over(own.all(), field, previous);
+    else
+        page_index_keep(own.all(), field);
 }
 
 } // namespace
@@ -207,8 +197,10 @@ std::string img_zones_empty(const img_store &store, const std::string &values_fi
     if (!values.cfg)
         return {};
     for (auto &[field, before] : unread.fields) {
-        if (const std::string text = written_in(values, field); !text.empty())
+        if (const std::string text = written_in(values, field);
+            !text.empty() && !page_index_is_taken(values.all(), field))
             before = text;
+        page_index_keep(values.all(), field);
         for (const char *const storage : {LOCAL, PERSISTENT})
             put(values.find(storage, field), "");
     }
@@ -247,7 +239,8 @@ int img_zones_store(const img_store &store, int slot, int since,
         if (!std::ranges::count(unread.fields, field, [](const auto &each) { return each.first; }))
             unread.fields.emplace_back(field, ""); // the tools on the page may be others by now
     }
-    const earlier_values earlier = values_before(store, slot);
+    const index_values first = values_in(store, read(gen_path({store.job_files, "page-index"})));
+    const int previous = file_list_prev(*store.list, slot);
     bool waits = false;
     for (const auto &[field, old] : unread.fields) {
         if (!written_in(own, field).empty())
@@ -255,7 +248,7 @@ int img_zones_store(const img_store &store, int slot, int since,
         if (std::ranges::count(failed, field) && (own.find(LOCAL, field) || own.find(PERSISTENT, field)))
             waits = true;
         else
-            fill(own, field, texts[field], old, earlier);
+            fill(own, field, texts[field], old, first, previous);
     }
     if (!img_page_write(file, [&own] { return kvn_cfg_write(*own.cfg) == 0; }))
         return 1;
@@ -279,8 +272,7 @@ int img_zones_take(const img_store &store, img_names &names, int position, int s
         return 1;
     names.work_out(slot, position);
     // Behind an inserted page are older ones, which go on from its values.
-    if (const int next = file_list_next(*store.list, slot);
-        next > 0 && !(store.entry(next).flags & ZONES_UNREAD))
+    if (const int next = file_list_next(*store.list, slot); next > 0 && !img_zones_unread(store, next).since)
         file_list_set_nth_by_pos(*store.list, next);
     return 0;
 }

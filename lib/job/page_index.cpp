@@ -14,6 +14,8 @@
 #include "scan/page_folder.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <set>
 #include <utility>
 
 namespace
@@ -28,22 +30,94 @@ std::string image_of(file_list &list, int slot) // empty: none
     return img_list_is_id(id) ? id : "";
 }
 
-// A value of the page before would look as if it had been read here.
-void clear_unread(name_script &script, file_list &list, int slot, const std::string &image)
+// The fields of a page that wait for what is read from it.
+std::set<std::string> unread_fields(const name_script &script, file_list &list, int slot)
 {
+    std::set<std::string> fields;
     if (!(img_list_record<img_list_entry>(file_list_get_data(list, slot)).flags & ZONES_UNREAD))
-        return;
+        return fields;
     const auto head = img_list_record<img_list_head>(file_list_get_head_data(list));
-    const std::string file = gen_path({script.capture_path, img_list_text(head.info_dir), image + ".vr"});
-    const auto cfg = clv_exists(file.c_str()) ? kvn_cfg_read(file.c_str()) : nullptr;
-    if (cfg)
-        kvn_cfg_var_foreach(cfg->root, PAGE_INDEX_UNREAD, [&script](const kvn_cfg_item &field) {
-            if (name_sym *const sym = name_symtab_get(script.symtab, field.name());
-                sym && sym->value.type == NAME_STRING)
-                name_symtab_set(script.symtab, *sym, "");
-            else if (sym && sym->value.type == NAME_INT)
-                name_symtab_set(script.symtab, *sym, 0);
-        });
+    const std::string file =
+        gen_path({script.capture_path, img_list_text(head.info_dir), image_of(list, slot) + ".vr"});
+    if (const auto cfg = clv_exists(file.c_str()) ? kvn_cfg_read(file.c_str()) : nullptr)
+        kvn_cfg_var_foreach(cfg->root, PAGE_INDEX_UNREAD,
+                            [&fields](const kvn_cfg_item &field) { fields.insert(field.name()); });
+    return fields;
+}
+
+// A value of the page before would look as if it had been read here.
+void clear(name_script &script, const std::set<std::string> &fields)
+{
+    for (const std::string &field : fields)
+        if (name_sym *const sym = name_symtab_get(script.symtab, field);
+            sym && sym->value.type == NAME_STRING)
+            name_symtab_set(script.symtab, *sym, "");
+        else if (sym && sym->value.type == NAME_INT)
+            name_symtab_set(script.symtab, *sym, 0);
+}
+
+// ---- what a page took over from the one before it ----
+
+// For each such field "<slot of that page> <text>", and the page behind which this one came into the job.
+constexpr char TAKEN[] = "taken", CAME_BEHIND[] = "taken.__came_behind__";
+
+struct taken_value {
+    int from = 0; // 0: it is the page's own
+    std::string text;
+};
+
+taken_value taken(kvn_cfg_item &values, const std::string &field)
+{
+    const kvn_cfg_item *const item = kvn_cfg_search_item(values, std::string(TAKEN) + '.' + field),
+                              *const now = kvn_cfg_search_item(values, "persistent." + field);
+    if (!item || !now)
+        return {};
+    const std::string text = name_cfg_text(*item);
+    const size_t blank = text.find(' ');
+    if (blank == text.npos || text.substr(blank + 1) != name_cfg_text(*now)) // somebody has changed it since
+        return {};
+    return {atoi(text.c_str()), text.substr(blank + 1)};
+}
+
+void set_taken(kvn_cfg_item &values, const std::string &field, int from)
+{
+    if (const kvn_cfg_item *const now = kvn_cfg_search_item(values, "persistent." + field))
+        kvn_cfg_put(*kvn_cfg_get_handle(values, std::string(TAKEN) + '.' + field), KVN_CFG_TYP_STRING,
+                    std::to_string(from) + ' ' + name_cfg_text(*now));
+}
+
+int came_behind(kvn_cfg_item &values)
+{
+    const kvn_cfg_item *const item = kvn_cfg_search_item(values, CAME_BEHIND);
+    return item ? name_cfg_number(*item).value_or(0) : 0;
+}
+
+// Whether a counter is on is a matter of each page: who stops it there does not stop it on all others.
+bool is_switch(const std::string &field) { return field.starts_with("__"); }
+
+// The variables of the script go on from the page before where this page does. Each such field, with the page
+// from which it has its value. A page that has gone, or stands elsewhere now, changes no value.
+std::map<std::string, int> go_on(name_script &script, kvn_cfg_item &own, kvn_cfg_item &before, int previous,
+                                 const std::function<std::set<std::string>()> &unread)
+{
+    std::map<std::string, int> fields;
+    const auto now = kvn_cfg_from_mem("");
+    kvn_cfg_var_foreach(own, TAKEN, [&](const kvn_cfg_item &item) {
+        const std::string &field = item.name();
+        auto [from, text] = taken(own, field);
+        const kvn_cfg_item *const source = kvn_cfg_search_item(before, "persistent." + field);
+        if (!from)
+            return;
+        const bool is_same = source && name_cfg_text(*source) == text;
+        if (source && (is_same || from == previous || from == came_behind(before))) {
+            from = previous;
+            if (!is_same && !unread().contains(field))
+                kvn_cfg_put(*kvn_cfg_get_handle(now->root, field), source->type, source->value);
+        }
+        fields.emplace(field, from);
+    });
+    kvn_cfg_values_to_symtab(*now, nullptr, script, 0);
+    return fields;
 }
 
 // Empty: there is none. A power failure may leave a file without its text, too.
@@ -60,7 +134,7 @@ void page_index_unknown(kvn_cfg &values, const name_script &script,
 {
     const std::string &group = script.caller_text;
     kvn_cfg_group_foreach(values.root, group, [&](kvn_cfg_item &storage) {
-        if (storage.name() == "previous") // what stood there before: forms note it by themselves
+        if (storage.name() == "previous" || storage.name() == TAKEN) // what stood there before
             return;
         kvn_cfg_var_foreach(storage, "", [&](const kvn_cfg_item &value) {
             const std::string *const text = std::get_if<std::string>(&value.value);
@@ -91,7 +165,23 @@ void page_index_rename(kvn_cfg_item &values, const index_renamed &renamed, bool 
         for (const auto &[group, item] : old)
             item->unlink();
     for (const auto &[group, item] : old) // two may have changed their names with each other
-        kvn_cfg_set(*kvn_cfg_get_handle(*group, renamed.at(item->name())), item->type, item->value);
+        if (const std::string &name = renamed.at(item->name()); !copies || !group->child(name))
+            kvn_cfg_put(*kvn_cfg_get_handle(*group, name), item->type, item->value);
+}
+
+void page_index_take_over(kvn_cfg_item &values, const std::string &field, int previous)
+{
+    set_taken(values, field, previous);
+}
+
+void page_index_keep(kvn_cfg_item &values, const std::string &field)
+{
+    kvn_cfg_unlink_item_by_id(values, std::string(TAKEN) + '.' + field);
+}
+
+bool page_index_is_taken(kvn_cfg_item &values, const std::string &field)
+{
+    return taken(values, field).from != 0;
 }
 
 page_index::page_index(const name_script &script)
@@ -144,13 +234,21 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
     auto load = [&](kvn_cfg &from, unsigned storage) {
         kvn_cfg_values_to_symtab(from, group, script, storage);
     };
+    const auto values_of = [&script](kvn_cfg &page) -> kvn_cfg_item & {
+        return script.caller_text.empty() ? page.root : *kvn_cfg_get_add_group(page.root, script.caller_text);
+    };
+    std::map<std::string, int> going_on; // fields, each with the page from which it has its value
+    std::set<std::string> unread;
     if (is_new) {
         load(*first, NAME_LOCAL | NAME_PREVIOUS);
         load(*before, NAME_PERSISTENT);
-        clear_unread(script, list, slot, image);
+        clear(script, unread = unread_fields(script, list, slot));
     } else {
         load(*own, NAME_PERSISTENT | NAME_LOCAL);
         load(*before, NAME_PREVIOUS);
+        if (previous)
+            going_on = go_on(script, values_of(*own), values_of(*before), previous,
+                             [&] { return unread_fields(script, list, previous); });
     }
     load(*before, NAME_EVOLVING);
     for (const char *function : FUNCTIONS)
@@ -164,6 +262,17 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
     page_index_unknown(*own, script, [&values](const std::string &id, const kvn_cfg_item &value) {
         kvn_cfg_set(*kvn_cfg_get_handle(values->root, id), value.type, value.value);
     });
+    kvn_cfg_item &mine = values_of(*values);
+    bool has_fields = false;
+    kvn_cfg_var_foreach(mine, "persistent", [&](const kvn_cfg_item &item) {
+        has_fields = has_fields || !is_switch(item.name());
+        if (is_new && previous && !is_switch(item.name()) && !unread.contains(item.name()))
+            going_on.emplace(item.name(), previous);
+    });
+    if (const int behind = is_new ? previous : came_behind(values_of(*own)); has_fields && behind)
+        kvn_cfg_id_set_int(mine, CAME_BEHIND, behind);
+    for (const auto &[field, from] : going_on)
+        set_taken(mine, field, from);
     std::string now = kvn_cfg_write_text(*values);
     if (now == text)
         return counts_pages_;

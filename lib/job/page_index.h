@@ -43,10 +43,17 @@ private:
     std::map<std::string, changed_text> changes_; // by the files' paths
 };
 
-// Fields have other variables now, each by its old one, and take their values along. `copies`: these also
-// stay where they were.
+// Fields have other variables now, each by its old one, and take their values along. `copies`: nothing
+// changes for the old ones, and the new ones get theirs as far as that can be.
 using index_renamed = std::map<std::string, std::string>;
 void page_index_rename(kvn_cfg_item &values, const index_renamed &renamed, bool copies);
+
+// A persistent field goes on from the page before, until somebody gives the page a value of its own.
+// `values`: the group of the job's template in the page's file. What is taken over comes when the page is
+// worked out.
+void page_index_take_over(kvn_cfg_item &values, const std::string &field, int previous); // by its slot
+void page_index_keep(kvn_cfg_item &values, const std::string &field); // what stands there is the page's own
+bool page_index_is_taken(kvn_cfg_item &values, const std::string &field);
 
 // What somebody has typed into a form whose fields the script does not know: it stays with the page, though
 // no name has it. Each with its id in the file of the page's values.

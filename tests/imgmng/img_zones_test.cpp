@@ -64,6 +64,7 @@ protected:
         const auto cfg = kvn_cfg_open(values_file(slot).c_str(), LOCK_MODE_NONE);
         kvn_cfg_id_set_str(cfg->root, "default.persistent.barcode_3", text);
         EXPECT_EQ(kvn_cfg_write(*cfg), 0);
+        file_list_set_nth_by_pos(*store->list, slot); // as the window does
     }
     int since(int slot) const { return img_zones_unread(*store, slot).since; }
     void found(int slot, const char *code, int picture = 0) const // empty: nothing
@@ -73,6 +74,7 @@ protected:
         if (*code)
             all.emplace_back("barcode_3", code);
         EXPECT_EQ(img_zones_store(*store, slot, picture ? picture : since(slot), all), 0);
+        file_list_set_nth_by_pos(*store->list, slot);
     }
 
     const temp_folder folder;
@@ -102,6 +104,35 @@ TEST_F(unread_pages, show_no_value_of_another_one)
     EXPECT_THAT(img_zones_pages(*store), ElementsAre());
     put(PUT_INSERT, 1);
     EXPECT_THAT(values(), ElementsAre("first", "", "second", "second", "second", "by hand"));
+}
+
+// Cover sheets say whose pages follow.
+TEST_F(unread_pages, follow_the_cover_sheet_when_it_is_corrected)
+{
+    int last = 0;
+    for (const char *const code : {"Anna", "", "spoilt", "", "Carl", "", "", "Emil", "", "Emil", ""})
+        found(last = put(PUT_APPEND), *code == 's' ? "" : code);
+    EXPECT_THAT(values(), ElementsAre("Anna", "Anna", "Anna", "Anna", "Carl", "Carl", "Carl", "Emil", "Emil",
+                                      "Emil", "Emil"));
+    type(3, "Bert");
+    const int missing = put(PUT_INSERT, 6);
+    EXPECT_THAT(values(), ElementsAre("Anna", "Anna", "Bert", "Bert", "Carl", "Carl", "", "Carl", "Emil",
+                                      "Emil", "Emil", "Emil"));
+    found(missing, "Dora");
+    type(8, "Emma"); // the second cover sheet has its own name, also where it was the same
+    EXPECT_THAT(values(), ElementsAre("Anna", "Anna", "Bert", "Bert", "Carl", "Carl", "Dora", "Dora", "Emma",
+                                      "Emma", "Emil", "Emil"));
+
+    // Pages stay whose they are when others go, or stand elsewhere.
+    EXPECT_EQ(img_mng_del(store, 3), 0);
+    EXPECT_EQ(file_list_move(*store->list, last, 1, false), 0);
+    EXPECT_THAT(values(), ElementsAre("Anna", "Emil", "Anna", "Bert", "Carl", "Carl", "Dora", "Dora", "Emma",
+                                      "Emma", "Emil"));
+    type(4, "Berta");
+    put(PUT_REPLACE, 5);
+    found(5, "Carla");
+    EXPECT_THAT(values(), ElementsAre("Anna", "Emil", "Anna", "Berta", "Carla", "Carla", "Dora", "Dora",
+                                      "Emma", "Emma", "Emil"));
 }
 
 TEST_F(unread_pages, get_back_what_stood_there_when_a_new_picture_has_no_code)
