@@ -364,6 +364,13 @@ int kvn_cfg_set(kvn_cfg_item &item, KVN_CFG_TYP type, const value_type &value)
     return KVN_CFG_OK;
 }
 
+int kvn_cfg_put(kvn_cfg_item &item, KVN_CFG_TYP type, const value_type &value)
+{
+    if (item.type != KVN_CFG_TYP_GROUP && item.type != KVN_CFG_TYP_CRYPT) // these are no such values
+        item.type = KVN_CFG_TYP_VOID;
+    return kvn_cfg_set(item, type, value);
+}
+
 int kvn_cfg_get(kvn_cfg_item &item, KVN_CFG_TYP type, value_type &out, const value_type &otherwise)
 {
     out = otherwise;

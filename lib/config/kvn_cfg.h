@@ -186,6 +186,8 @@ std::unique_ptr<kvn_cfg_item> kvn_cfg_dup_item(const kvn_cfg_item &item); // a g
 int kvn_cfg_set(kvn_cfg_item &item, KVN_CFG_TYP type, const kvn_cfg_item::value_type &value);
 int kvn_cfg_get(kvn_cfg_item &item, KVN_CFG_TYP type, kvn_cfg_item::value_type &out,
                 const kvn_cfg_item::value_type &otherwise);
+// For values whose type their users change: a text takes the place of a number, and the other way round.
+int kvn_cfg_put(kvn_cfg_item &item, KVN_CFG_TYP type, const kvn_cfg_item::value_type &value);
 
 // ---- walking: live items only ----
 

@@ -71,6 +71,10 @@ item vbox "img_event_vbox" {
 }
 )";
 
+// What a field keeps: its value, the one before, and where a counter is on, and begins.
+constexpr std::pair<const char *, const char *> VALUES[] = {
+    {"", ""}, {"", "_previous"}, {"__", "_on__"}, {"__", "_start__"}};
+
 // Where a field may be used.
 constexpr unsigned JOB_FIELD = 0x21fcff, PAGE_FIELD = 0x219c12;
 
@@ -113,7 +117,7 @@ void index_script_add(kvn_script_item &fields, bool of_pages, const clv_index_li
         entry.len = kvn_script_get_int(*item, "length", 0);
         entry.min = kvn_script_get_int(*item, "min", 0);
         entry.max = kvn_script_get_int(*item, "max", 0);
-        entry.declare = kvn_script_get_int(*item, "declare", 1);
+        entry.declare = 1; // nobody else does
         entry.wise = of_pages ? PAGE_FIELD : JOB_FIELD;
         entry.index_typ = of_pages ? INDEX_PAGE : INDEX_JOB;
         clv_index_list &own = of_pages ? out.page : out.job;
@@ -176,7 +180,8 @@ index_renamed index_script_renamed(const std::map<std::string, std::string> &bef
     for (const auto &[id, variable] : before)
         if (const auto field = now.find(id); !id.empty() && !variable.empty() && field != now.end() &&
                                              !field->second.empty() && field->second != variable)
-            renamed.emplace(variable, field->second);
+            for (const auto &[begin, end] : VALUES)
+                renamed.emplace(begin + variable + end, begin + field->second + end);
     return renamed;
 }
 

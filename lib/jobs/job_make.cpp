@@ -65,7 +65,8 @@ bool rename_values(const job_place &job, const index_renamed &renamed, bool copi
     const bool stored =
         img_page_write(texts.begin()->first, [&texts] { return replace_files(texts) == REPLACE_OK; });
     for (const auto &[file, text] : texts)
-        clv_unlink(replaced_text(file).c_str());
+        if (const std::string old = replaced_text(file); stored || rename(old.c_str(), file.c_str()) != 0)
+            clv_unlink(old.c_str());
     return stored;
 }
 
@@ -82,13 +83,11 @@ std::string job_make_set_values(const job_files &files, const job_values &values
     const replace_unsynced working_copy;
     const auto index = kvn_cfg_new(files.file("job-index").c_str(), LOCK_MODE_NONE);
     for (const auto &[name, value] : values) {
-        kvn_cfg_item *const item = index->root.child(name);
-        if (item && item->type == KVN_CFG_TYP_INT && value.empty())
-            kvn_cfg_unlink_item_by_id(index->root, name); // no number is not 0
-        else if (item && item->type == KVN_CFG_TYP_INT)
-            kvn_cfg_id_set_int(index->root, name, atoi(value.c_str()));
+        kvn_cfg_item &item = *kvn_cfg_get_handle(index->root, name);
+        if (item.type == KVN_CFG_TYP_INT && value.empty())
+            item.unlink(); // no number is not 0
         else
-            kvn_cfg_id_set_str(index->root, name, value.c_str());
+            kvn_cfg_put(item, KVN_CFG_TYP_STRING, value); // whoever reads it knows its type
     }
     return kvn_cfg_write(*index) == 0 ? "" : lang_get_string("job", "ERROR: open job-index file");
 }
@@ -176,16 +175,19 @@ std::string job_make_save(const job_files &files, const job_place &job)
         return error;
     job_record record = read_record(files);
     record.template_id = kvn_cfg_get_active_template(job.capture.c_str());
-    // Until the job has its new form, the values are there for both.
+    // Until the job has its new form, the values are there for the old one, and for both where they can be.
     const index_renamed renamed =
         index_script_renamed(index_script_variables(kvn_cfg_gen_job_files_path(job.capture.c_str()), true),
                              index_script_variables(files.path(), true));
-    if (!rename_values(job, renamed, true))
-        return lang_get_string("job", "The index values of the pages cannot be stored.");
-    std::string error = job_store_save(files, record, job);
+    const auto move_values = [&](bool copies) {
+        return rename_values(job, renamed, copies)
+                   ? ""
+                   : lang_get_string("job", "The index values of the pages cannot be stored.");
+    };
+    std::string error = move_values(true);
     if (error.empty())
-        rename_values(job, renamed, false);
-    return error;
+        error = job_store_save(files, record, job);
+    return error.empty() ? move_values(false) : error;
 }
 
 std::string job_make_save_template(const job_files &files, const std::string &name)

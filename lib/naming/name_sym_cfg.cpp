@@ -5,7 +5,10 @@
 #include "config/kvn_cfg_whole.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/name_table.h"
+
+#include <charconv>
 
 namespace
 {
@@ -30,14 +33,26 @@ const char *group_of(const name_sym &sym) // null: its values are not kept
 
 std::string under(const char *prefix, const std::string &id) { return prefix ? prefix + ('.' + id) : id; }
 
+// The variable decides: it may have got another type since the value was written.
+void take(name_script &script, name_sym &variable, const kvn_cfg_item &item)
+{
+    const auto value = name_cfg_value(item);
+    if (value && variable.value.type == NAME_STRING)
+        name_symtab_set(script.symtab, variable, name_cfg_text(item));
+    if (!value || variable.value.type != NAME_INT)
+        return;
+    const auto number = name_cfg_number(item);
+    if (!number && !name_cfg_text(item).empty())
+        name_symtab_set(script.symtab, variable, *value); // which says what is wrong
+    name_symtab_set(script.symtab, variable, number.value_or(0));
+}
+
 void add_group(name_script &script, kvn_cfg &cfg, const char *group)
 {
     kvn_cfg_var_foreach(cfg.root, group, [&](const kvn_cfg_item &item) {
-        const auto value = name_cfg_value(item);
-        const name_sym *known = name_symtab_get(script.symtab, item.name());
-        if (value && known && known->value.type == NAME_STRING)
-            name_symtab_add_put_val(script.symtab, item.name(), name_cfg_text(item));
-        else if (value)
+        if (name_sym *const known = name_symtab_get(script.symtab, item.name()))
+            take(script, *known, item);
+        else if (const auto value = name_cfg_value(item))
             name_symtab_add_put_val(script.symtab, item.name(), *value);
     });
 }
@@ -72,12 +87,19 @@ std::string name_cfg_text(const kvn_cfg_item &item)
     return !value ? "" : value->type == NAME_INT ? std::to_string(value->number) : std::string(value->text);
 }
 
+std::optional<int32_t> name_cfg_number(const kvn_cfg_item &item)
+{
+    const std::string text = clv_str_trim(name_cfg_text(item));
+    int32_t number;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
+}
+
 int kvn_cfg_values_to_symtab(kvn_cfg &cfg, const char *prefix, name_script &script, unsigned mask)
 {
     auto load = [&](const kvn_cfg_item &item) {
-        name_sym *sym = name_symtab_get(script.symtab, item.name());
-        if (auto value = name_cfg_value(item); sym && value)
-            name_symtab_set(script.symtab, *sym, *value);
+        if (name_sym *const sym = name_symtab_get(script.symtab, item.name()))
+            take(script, *sym, item);
     };
     if (mask == 0)
         return kvn_cfg_var_foreach(cfg.root, prefix ? prefix : "", load);

@@ -15,6 +15,8 @@
 std::optional<name_new_value> name_cfg_value(const kvn_cfg_item &item);
 // The same as a text: the name of a job may be its number.
 std::string name_cfg_text(const kvn_cfg_item &item);
+// And as a number, also of a text that is one. Nothing: it is none.
+std::optional<int32_t> name_cfg_number(const kvn_cfg_item &item);
 
 // Mask 0: all values directly in the group; else those of each class of the mask. 0, or a kvn_cfg_result.
 int kvn_cfg_values_to_symtab(kvn_cfg &cfg, const char *prefix, name_script &script, unsigned mask);

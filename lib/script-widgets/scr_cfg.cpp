@@ -6,6 +6,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/clv_sym_file.h"
 #include "foundation/lang.h"
+#include "naming/name_sym_cfg.h"
 #include "remote/kvn_remote_ctrl.h"
 #include "script-widgets/scr_cfg_box.h"
 
@@ -106,6 +107,24 @@ void load_from_environment(scr_cfg &cfg)
     show_value(cfg);
 }
 
+// What stands there may be of another type: its field was a text before it became a number, or the other way
+// round.
+std::string text_of(kvn_cfg_item &root, const std::string &id, const std::string &otherwise)
+{
+    const kvn_cfg_item *const item = kvn_cfg_search_item(root, id);
+    return item && item->type != KVN_CFG_TYP_STRING && name_cfg_value(*item)
+               ? name_cfg_text(*item)
+               : kvn_cfg_id_get_str(root, id, otherwise.c_str());
+}
+
+std::string number_of(kvn_cfg_item &root, const std::string &id, int otherwise)
+{
+    const kvn_cfg_item *const item = kvn_cfg_search_item(root, id);
+    return std::to_string(item && item->type == KVN_CFG_TYP_STRING
+                              ? name_cfg_number(*item).value_or(otherwise)
+                              : kvn_cfg_id_get_int(root, id, otherwise));
+}
+
 std::string load_value(scr_cfg &cfg, kvn_cfg_item &root)
 {
     const cfg_keys keys = keys_of(cfg);
@@ -113,18 +132,18 @@ std::string load_value(scr_cfg &cfg, kvn_cfg_item &root)
     switch (cfg.typ) {
     case CFG_STR:
     case CFG_ENUM:
-    case CFG_EXEC: return kvn_cfg_id_get_str(root, keys.value, cfg.value_default.c_str());
-    case CFG_CRYPT: return kvn_cfg_id_get_crypt(root, keys.value, nullptr);
+    case CFG_EXEC: return text_of(root, keys.value, cfg.value_default);
+    case CFG_CRYPT: return kvn_cfg_id_get_crypt(root, keys.value, cfg.value_default.c_str());
     case CFG_COUNTER:
         cfg.value_on = kvn_cfg_id_get_int(root, keys.on, 0) ? "1" : "0";
         cfg.value_start = std::to_string(kvn_cfg_id_get_int(root, keys.start, 0));
         [[fallthrough]];
     case CFG_INT:
-    case CFG_RANGE: return std::to_string(kvn_cfg_id_get_int(root, keys.value, default_number));
+    case CFG_RANGE: return number_of(root, keys.value, default_number);
     case CFG_JOB_COUNTER:
-        return std::to_string(scr_cfg_box_edit_mode(cfg.box) ? kvn_cfg_id_get_int(root, keys.value, 0)
-                                                             : job_counter_next(keys.value, default_number));
-    default: return {};
+        return scr_cfg_box_edit_mode(cfg.box) ? number_of(root, keys.value, 0)
+                                              : std::to_string(job_counter_next(keys.value, default_number));
+    default: return cfg.value_default;
     }
 }
 
@@ -155,12 +174,14 @@ bool store_value(scr_cfg &cfg, kvn_cfg_item &root)
     if (keys.value.empty())
         return true;
     bool stored = cfg.typ != CFG_JOB_COUNTER || take_job_number(cfg, keys.value);
+    const auto put = [&](const std::string &id, KVN_CFG_TYP type, const kvn_cfg_item::value_type &value) {
+        kvn_cfg_item *const item = kvn_cfg_get_handle(root, id);
+        stored = item && kvn_cfg_put(*item, type, value) == KVN_CFG_OK && stored;
+    };
     const auto set_int = [&](const std::string &id, const std::string &value) {
-        stored = kvn_cfg_id_set_int(root, id, number(value)) == KVN_CFG_OK && stored;
+        put(id, KVN_CFG_TYP_INT, int32_t{number(value)});
     };
-    const auto set_str = [&](const std::string &id) {
-        stored = kvn_cfg_id_set_str(root, id, cfg.value.c_str()) == KVN_CFG_OK && stored;
-    };
+    const auto set_str = [&](const std::string &id) { put(id, KVN_CFG_TYP_STRING, cfg.value); };
     switch (cfg.typ) {
     case CFG_CRYPT: stored = kvn_cfg_id_set_crypt(root, keys.value, cfg.value.c_str()) == KVN_CFG_OK; break;
     case CFG_INT:
@@ -345,8 +366,7 @@ bool scr_cfg_cfg_get(GtkWidget *row, kvn_cfg *file)
         return load_from_environment(cfg), true;
     if (!file || keys_of(cfg).value.empty())
         return false;
-    const std::string value = load_value(cfg, file->root);
-    cfg.value = cfg.value_loaded = value.empty() ? cfg.value_default : value;
+    cfg.value = cfg.value_loaded = load_value(cfg, file->root);
     cfg.number_taken = cfg.number_taken && scr_cfg_box_edit_mode(cfg.box);
     cfg.unstored = cfg.typed_in = false;
     show_value(cfg);
@@ -363,8 +383,7 @@ void scr_cfg_cfg_renew(GtkWidget *row, kvn_cfg &file)
     if (cfg.unstored || cfg.typed_in || cfg.env_var || cfg.typ == CFG_SEPARATOR ||
         cfg.typ == CFG_JOB_COUNTER || keys_of(cfg).value.empty())
         return;
-    const std::string on = cfg.value_on, start = cfg.value_start, stored = load_value(cfg, file.root),
-                      &value = stored.empty() ? cfg.value_default : stored;
+    const std::string on = cfg.value_on, start = cfg.value_start, value = load_value(cfg, file.root);
     if (value == cfg.value && on == cfg.value_on && start == cfg.value_start)
         return;
     cfg.value = cfg.value_loaded = value;

@@ -159,6 +159,7 @@ void clv_file_name_select_set_script(GtkWidget *dialog, const char *file)
 
 void clv_file_name_select_set_cfg(GtkWidget *dialog, std::shared_ptr<kvn_cfg> cfg)
 {
+    self_of(dialog).values.send("set-value", "mode=edit"); // the number that it shows is the next job's
     self_of(dialog).values.store(std::move(cfg));
 }
 

@@ -297,6 +297,12 @@ TEST_F(clv_job_window, takes_a_number_only_for_a_job_that_is_made)
     const user looks([](GtkWidget *names) { clv_dialog_quit(names, 1); });
     gtk_button_clicked(GTK_BUTTON(
         find_button(gtk_widget_get_ancestor(entry("Image file name"), GTK_TYPE_NOTEBOOK), "Test")));
+    {
+        const user names_it(
+            [](GtkWidget *dialog) { gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Save"))); });
+        click("Save as templ.");
+        EXPECT_EQ(job_template_list().size(), 4);
+    }
     close();
     for (const int number : {first, first + 1}) {
         window = clv_job_new();

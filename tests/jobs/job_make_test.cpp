@@ -20,6 +20,7 @@
 #include "naming/function_file.h"
 #include "naming/index_test.h"
 #include "naming/name_job.h"
+#include "naming/name_sym_cfg.h"
 
 #include <atomic>
 #include <cerrno>
@@ -194,21 +195,33 @@ TEST_F(job_templates, count_from_page_to_page)
 class titled_job : public jobs_home
 {
 protected:
+    struct field {
+        const char *id, *variable;
+        int type = INDEX_STRING, element = ELEMENT_ENTRY;
+    };
     titled_job()
     {
-        const kvn_script_ptr form = index_script_new(true);
-        auto item = std::make_unique<kvn_script_item>();
-        item->element = index_element_get(ELEMENT_ENTRY).widget;
-        kvn_script_item_add_attr(*item, ATTR_STRING, "var", "title");
-        kvn_script_set_int(*item, "data_typ", INDEX_STRING);
-        kvn_script_set_int(*item, "storage_class", 2);
-        kvn_script_item_add_child(*index_script_get_fields(*form, true), std::move(item));
-        EXPECT_TRUE(index_script_write(*form, true, directory + "/page-index-script"));
+        set_fields(directory, {{"1", "title"}});
         std::ofstream(directory + "/image-names")
             << "version=1\nImageNames { pdfassemble { int active 1 string name \"%s(title)\" } }\n";
         EXPECT_EQ(job_make_change(job, {}), "");
         add_pages(job, home, 2);
         value("title", "Omega");
+    }
+    static void set_fields(const std::string &files, const std::vector<field> &fields)
+    {
+        const kvn_script_ptr form = index_script_new(true);
+        for (const auto &[id, variable, type, element] : fields) {
+            auto item = std::make_unique<kvn_script_item>();
+            item->element = index_element_get(element).widget;
+            kvn_script_item_add_attr(*item, ATTR_STRING, "var", variable);
+            kvn_script_item_add_attr(*item, ATTR_STRING, "remote_id", id);
+            kvn_script_set_int(*item, "data_typ", type);
+            kvn_script_set_int(*item, "storage_class", 2);
+            index_element_add_code(*item, element, variable, type, {});
+            kvn_script_item_add_child(*index_script_get_fields(*form, true), std::move(item));
+        }
+        EXPECT_TRUE(index_script_write(*form, true, files + "/page-index-script"));
     }
     std::string value(const char *variable, const char *typed = nullptr) const // of the first page
     {
@@ -220,12 +233,35 @@ protected:
             EXPECT_EQ(img_page_set_results(*store, 1, {{variable, typed}}), 0);
         }
         const auto values = kvn_cfg_read((job.capture + "/cmd/0000/0001").c_str());
-        return kvn_cfg_id_get_str(values->root, std::string("default.local.") + variable, "none");
+        const kvn_cfg_item *const item =
+            kvn_cfg_search_item(values->root, std::string("default.local.") + variable);
+        return item ? name_cfg_text(*item) : "none";
     }
 
     const job_place job = make("default", "Letters");
     const std::string directory = kvn_cfg_gen_job_files_path(job.capture.c_str());
 };
+
+TEST_F(titled_job, keeps_what_was_typed_whatever_becomes_of_its_fields)
+{
+    constexpr int COUNTS = ELEMENT_CHAPTER_PAGES;
+    job_files files;
+    ASSERT_TRUE(files.load(directory));
+    const auto save = [&](const std::vector<field> &fields) {
+        set_fields(files.path(), fields);
+        ASSERT_EQ(job_make_save(files, job), "");
+    };
+    save({{"1", "title"}, {"2", "year"}, {"3", "leaf", INDEX_INT, COUNTS}});
+    value("year", "1842");
+    value("__leaf_on__", "1");
+    save({{"1", "year"}, {"2", "title"}, {"3", "folio", INDEX_INT, COUNTS}}); // they change their names
+    EXPECT_EQ(value("year") + ' ' + value("title") + ' ' + value("__folio_on__"), "Omega 1842 1");
+    save({{"2", "title", INDEX_INT, ELEMENT_SPIN}, {"1", "subject"}, {"4", "year"}}); // one is a number now
+    EXPECT_EQ(value("title") + ' ' + value("subject") + ' ' + value("year"), "1842 Omega ");
+    value("title", "1843");
+    save({{"1", "title"}, {"2", "year"}, {"4", "place"}}); // each gets the name of the next one
+    EXPECT_EQ(value("title") + ' ' + value("year") + ' ' + value("place"), "Omega 1843 ");
+}
 
 TEST_F(titled_job, keeps_the_titles_when_their_variable_gets_another_name)
 {

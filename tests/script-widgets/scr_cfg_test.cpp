@@ -27,13 +27,15 @@ TEST(scr_cfg, values_are_loaded_changed_and_stored_under_their_ids)
         item cfg_entry "Name" { var = "Name"; group = "Job"; }
         item cfg_entry "Count" { var = "Job.Count"; typ = "int"; default_value = "7"; use_previous = 0; }
         item cfg_entry "Empty" { var = "Empty"; default_value = "standard"; }
+        item cfg_entry "New" { var = "New"; default_value = "standard"; }
         item cfg_entry "Secret" { var = "Secret"; typ = "crypt"; }
         item cfg_entry "NoVar" { }
     )");
     form.open("group \"Job\" { string \"Name\" \"old\" } string \"Empty\" \"\"");
     EXPECT_EQ(scr_cfg_box_get_val(form.box, "Name"), "old");
     EXPECT_EQ(scr_cfg_box_get_val(form.box, "Job.Count"), "7");
-    EXPECT_EQ(scr_cfg_box_get_val(form.box, "Empty"), "standard");
+    EXPECT_EQ(scr_cfg_box_get_val(form.box, "Empty"), "") << "somebody wants it so";
+    EXPECT_EQ(scr_cfg_box_get_val(form.box, "New"), "standard");
     EXPECT_EQ(form.changes, 0); // loading is no edit
 
     type(form.at("Name").entry, " new \t");
@@ -51,6 +53,22 @@ TEST(scr_cfg, values_are_loaded_changed_and_stored_under_their_ids)
     EXPECT_EQ(form.stored("unknown_variable"), "x");
     EXPECT_EQ(form.stored("Secret"), "key word");
     EXPECT_EQ(read_text(form.path).find("key word"), std::string::npos);
+}
+
+TEST(scr_cfg, a_field_may_become_a_number_or_a_text)
+{
+    cfg_form form(R"(
+        item cfg_entry "Year" { var = "Year"; typ = "int"; default_value = "7"; }
+        item cfg_entry "Place" { var = "Place"; typ = "int"; default_value = "7"; }
+        item cfg_entry "Box" { var = "Box"; }
+    )");
+    form.open("string Year \"1842\" string Place \"Wien\" int Box 17");
+    EXPECT_EQ(scr_cfg_box_get_val(form.box, "Year"), "1842");
+    EXPECT_EQ(scr_cfg_box_get_val(form.box, "Place"), "7"); // no text can be kept there
+    EXPECT_EQ(scr_cfg_box_get_val(form.box, "Box"), "17");
+    type(form.at("Box").entry, "17 b");
+    EXPECT_EQ(form.store(), 0);
+    EXPECT_EQ(form.stored("Year") + ' ' + form.stored("Place") + ' ' + form.stored("Box"), "1842 7 17 b");
 }
 
 TEST(scr_cfg, a_change_that_wants_a_restart_is_told_until_it_is_taken_back)
