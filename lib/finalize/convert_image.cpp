@@ -3,6 +3,7 @@
 #include "config/kvn_cfg.h"
 #include "foundation/checksum.h"
 #include "foundation/clv_dir.h"
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
@@ -73,9 +74,9 @@ constexpr algorithm ALGORITHMS[] = {
 struct job {
     std::vector<std::string> files; // the image, then where it goes
     std::string prefix = "CustomFormat", name, full_path, profile, info_file, custom_info_file, watermark;
-    std::string checksum_file; // "on" in any case: wanted
-    const algorithm *checksum = ALGORITHMS;
-    int resample = 0, opacity = 50; // dots per inch, 0: as it is; percent
+    std::string checksum_file;           // "on" in any case: wanted
+    const algorithm *checksum = nullptr; // null: no option spoke of one
+    int resample = 0, opacity = 50;      // dots per inch, 0: as it is; percent
     bool verbose = false, help = false, info = false, profile_info = false, checksum_only = false;
 
     const std::string &input() const { return files.front(); }
@@ -87,13 +88,14 @@ template <class type>
 struct value_option {
     int option, number;
     type job::*value;
+    bool can_be_empty = false;
 };
 constexpr value_option<std::string> TEXTS[] = {
     {PREFIX, 1071, &job::prefix},
-    {IMAGE_NAME, 1038, &job::name},
-    {IMAGE_FULL_PATH, 1046, &job::full_path},
+    {IMAGE_NAME, 1038, &job::name, true},
+    {IMAGE_FULL_PATH, 1046, &job::full_path, true},
     {PROFILE_INFO, 1025, &job::profile},
-    {INFO_FILE, 1055, &job::info_file},
+    {INFO_FILE, 1055, &job::info_file, true},
     {CUSTOM_INFO_FILE, 1063, &job::custom_info_file},
     {WATERMARK, 1087, &job::watermark},
     {CHECKSUM_FILE, 1144, &job::checksum_file},
@@ -103,20 +105,21 @@ constexpr value_option<int> INTEGERS[] = {
     {WATERMARK_OPACITY, 1094, &job::opacity},
 };
 
-constexpr const char *USAGE = "convert-image infile [options] outfile\n"
+constexpr const char *USAGE = "kvn-convert infile [options] outfile\n"
                               "--------------------------------------\n"
                               "kvn-convert -info -custom-info-file file infile\n"
                               "--------------------------------------\n"
                               "kvn-convert -profile-info profile_file -custom-info-file file\n"
                               "--------------------------------------\n"
+                              "kvn-convert -checksum-only algorithm infile\n"
+                              "--------------------------------------\n"
                               "options:\n"
-                              "-capture-path  path\n"
                               "-resample #     - new dpi value\n"
                               "-watermark file - Watermark image\n"
                               "-watermark-opacity percent - Watermark opacity in Percent\n"
                               "-checksum algorithm - algorithm := none|MD5|SHA256|SHA512\n"
                               "-checksum-only algorithm - Generate only checksum\n"
-                              "-checksum-file      - Create checksum file\n";
+                              "-checksum-file on|off - Create checksum file\n";
 
 // Ends the command: a line for the user, perhaps with the usage after it.
 struct failure {
@@ -129,13 +132,14 @@ const algorithm *algorithm_of(const std::string &name)
     for (const algorithm &row : ALGORITHMS)
         if (clv_str_same(name, row.name))
             return &row;
-    return ALGORITHMS;
+    throw failure{"ERROR no such checksum >" + name + "<: none, MD5, SHA256 or SHA512\n"};
 }
 
 void read_value(arg_cursor &arguments, int option, job &wanted)
 {
     for (const auto &row : TEXTS)
-        if (row.option == option && argv_get_str(arguments, wanted.*row.value) != ARGV_OK)
+        if (row.option == option && (argv_get_str(arguments, wanted.*row.value) != ARGV_OK ||
+                                     ((wanted.*row.value).empty() && !row.can_be_empty)))
             throw failure{clv_strdup_printf("ERORR(%d) get string\n", row.number), true};
     for (const auto &row : INTEGERS)
         if (row.option == option && argv_get_int(arguments, wanted.*row.value) != ARGV_OK)
@@ -146,6 +150,8 @@ void read_file_name(arg_cursor &arguments, job &wanted)
 {
     std::string name;
     argv_get_str(arguments, name);
+    if (name.empty() || (name[0] == '-' && name.find('.') == name.npos && !clv_exists(name.c_str())))
+        throw failure{"ERROR no option or file >" + name + "<\n", true};
     if (wanted.files.size() == 2)
         throw failure{clv_strdup_printf("ERORR(1176) ARG_NOT_FOUND(2) >%s<\n", name.c_str()), true};
     printf(wanted.files.empty() ? "Infile  >%s<\n" : "Outfile >%s<\n", name.c_str());
@@ -174,6 +180,13 @@ job read_arguments(arg_cursor arguments)
         default: wanted.profile_info |= option == PROFILE_INFO; read_value(arguments, option, wanted);
         }
     }
+    const bool off = clv_str_same(wanted.checksum_file, "off");
+    if (!wanted.checksum_file.empty() && !off && !clv_str_same(wanted.checksum_file, "on"))
+        throw failure{"ERROR -checksum-file is on or off, not >" + wanted.checksum_file + "<\n"};
+    if (!wanted.checksum && !wanted.checksum_file.empty() && !off)
+        throw failure{"ERROR -checksum-file needs -checksum\n"};
+    if (wanted.opacity > 100)
+        throw failure{"ERROR -watermark-opacity goes up to 100\n"};
     return wanted;
 }
 
@@ -246,12 +259,13 @@ void write_profile_info(const job &wanted)
     keys.write();
 }
 
-void write_checksum(const job &wanted)
+// Of that file, under the name of the output.
+void write_checksum(const job &wanted, const std::string &of)
 {
-    const algorithm &checksum = *wanted.checksum;
-    const std::string digest = checksum.digest ? checksum.digest(wanted.input().c_str()) : "0";
+    const algorithm &checksum = wanted.checksum ? *wanted.checksum : *ALGORITHMS;
+    const std::string digest = checksum.digest ? checksum.digest(of.c_str()) : "0";
     if (digest.empty())
-        throw failure{"convert_image_checksum: ERROR read file>" + wanted.input() + "<\n"};
+        throw failure{"convert_image_checksum: ERROR read file>" + of + "<\n"};
     if (checksum.digest && clv_str_same(wanted.checksum_file, "on")) {
         const std::string path = wanted.output() + "." + checksum.extension;
         const auto [directory, file] = clv_split_path_file(wanted.output());
@@ -259,6 +273,8 @@ void write_checksum(const job &wanted)
         if (replace_file(path.c_str(), digest + " *" + file) != REPLACE_OK)
             throw failure{"convert_image_checksum: ERROR Create checksum file>" + path + "<\n"};
     }
+    if (checksum.digest) // also for who has no other place for it
+        printf("%s *%s\n", digest.c_str(), clv_split_path_file(wanted.output()).file.c_str());
     if (wanted.custom_info_file.empty())
         return;
     info_keys keys(wanted);
@@ -328,7 +344,7 @@ void write_image_info(const job &wanted)
     keys.set("orientation", static_cast<int>(MagickGetImageOrientation(page)));
     keys.set("photometric_interpretation", 2);
     keys.write();
-    write_checksum(wanted);
+    write_checksum(wanted, wanted.input());
 }
 
 void print_parameters(const job &wanted)
@@ -348,8 +364,10 @@ void print_parameters(const job &wanted)
 
 void add_watermark(const magick_wand &image, const magick_wand &watermark, int percent)
 {
-    const std::string args = std::to_string(percent) + "%\n";
+    const std::string args = std::to_string(percent) + "%\n", profile = magick_profile(image);
     magick_check(image, MagickStripImage(image.get()));
+    if (!profile.empty())
+        magick_check(image, MagickSetImageProfile(image.get(), "icc", profile.data(), profile.size()));
     magick_check(image, MagickSetImageArtifact(image.get(), "compose:args", args.c_str()));
     // ImageMagick mixes the numbers of ink and of light.
     const bool ink = MagickGetImageColorspace(image.get()) == CMYKColorspace;
@@ -372,12 +390,15 @@ void convert(const job &wanted)
     }
     MagickResetIterator(image.get());
     while (MagickNextImage(image.get())) {
+        magick_set_upright(image);
         if (!wanted.watermark.empty())
             add_watermark(image, watermark, wanted.opacity);
         if (wanted.resample)
             magick_resample(image, wanted.resample);
     }
     magick_write(image, wanted.output().c_str());
+    if (wanted.checksum)
+        write_checksum(wanted, wanted.output());
 }
 
 void run(const job &wanted)
@@ -385,7 +406,7 @@ void run(const job &wanted)
     if (wanted.profile_info)
         write_profile_info(wanted);
     else if (!wanted.files.empty() && wanted.checksum_only && (wanted.checksum->digest || !wanted.info))
-        write_checksum(wanted);
+        write_checksum(wanted, wanted.input());
     else if (!wanted.files.empty() && wanted.info)
         write_image_info(wanted);
     else if (wanted.files.size() == 2)

@@ -94,9 +94,10 @@ argv_result argv_get_int(arg_cursor &cursor, int &out)
     if (!starts_with_digit(cursor))
         return ARGV_NO_INTEGER;
     errno = 0;
-    unsigned long long value = strtoull(cursor.peek(), nullptr, 0);
+    char *end = nullptr;
+    unsigned long long value = strtoull(cursor.peek(), &end, 0);
     // A mask such as 0xFFFFFFFF is -1 in an int; a decimal number that large is a mistake.
-    if (errno || value > (cursor.peek()[0] == '0' ? UINT_MAX : INT_MAX))
+    if (*end || errno || value > (cursor.peek()[0] == '0' ? UINT_MAX : INT_MAX))
         return ARGV_NO_INTEGER;
     out = static_cast<int>(static_cast<unsigned>(value));
     ++cursor.next;

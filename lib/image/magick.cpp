@@ -1,7 +1,11 @@
 #include "image/magick.h"
 
+#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "image/clv_img.h"
+#include "image/clv_tiff.h"
+#include "image/icc_profile.h"
 #include "platform/regular_file.h"
 #include "platform/replace_file.h"
 
@@ -15,17 +19,28 @@
 namespace
 {
 
+enum format_colours { OF_SCREENS, BY_PROFILE, ALSO_INKS }; // what a file can hold
+
 // Those that hold nothing but pixels: under the names that a file's first bytes have for ImageMagick, and as
 // extensions. The others can be a program, a window, or a list of more files.
-constexpr const char *PICTURE_FORMATS[] = {"BMP",  "BMP2", "BMP3", "GIF",  "J2K",    "JP2", "JPC",
-                                           "JPEG", "JPG",  "PAM",  "PBM",  "PGM",    "PNG", "PNM",
-                                           "PPM",  "PTIF", "TIF",  "TIFF", "TIFF64", "WEBP"};
+constexpr struct picture_format {
+    const char *name;
+    format_colours colours;
+} PICTURE_FORMATS[] = {
+    {"BMP", OF_SCREENS}, {"BMP2", OF_SCREENS}, {"BMP3", OF_SCREENS},  {"GIF", OF_SCREENS},
+    {"J2K", OF_SCREENS}, {"JP2", OF_SCREENS},  {"JPC", OF_SCREENS},   {"JPEG", ALSO_INKS},
+    {"JPG", ALSO_INKS},  {"PAM", OF_SCREENS},  {"PBM", OF_SCREENS},   {"PGM", OF_SCREENS},
+    {"PNG", BY_PROFILE}, {"PNM", OF_SCREENS},  {"PPM", OF_SCREENS},   {"PTIF", ALSO_INKS},
+    {"TIF", ALSO_INKS},  {"TIFF", ALSO_INKS},  {"TIFF64", ALSO_INKS}, {"WEBP", BY_PROFILE}};
 
-bool is_picture_format(std::string_view name)
+const picture_format *picture_format_of(std::string_view name) // null: none of them
 {
-    return std::ranges::any_of(PICTURE_FORMATS,
-                               [&](const char *format) { return clv_str_same(format, name); });
+    const auto format = std::ranges::find_if(
+        PICTURE_FORMATS, [&](const picture_format &known) { return clv_str_same(known.name, name); });
+    return format == std::end(PICTURE_FORMATS) ? nullptr : format;
 }
+
+using file_ptr = std::unique_ptr<FILE, int (*)(FILE *)>;
 
 struct magick_free {
     void operator()(void *memory) const { MagickRelinquishMemory(memory); }
@@ -34,30 +49,32 @@ struct magick_free {
 template <class type>
 using magick_memory = std::unique_ptr<type, magick_free>;
 
+constexpr const char *OPEN_FILE = "/proc/self/fd/", *NAMELESS_FILE = "fd:"; // which is copied once more
+
 // An open file under a name that ImageMagick can only take for a file of this format.
-std::string open_file_name(const std::string &format, FILE *file)
+std::string open_file_name(const std::string &format, FILE *file, const char *kind = OPEN_FILE)
 {
-    return format + ":/proc/self/fd/" + std::to_string(fileno(file));
+    return format + ':' + kind + std::to_string(fileno(file));
 }
 
 // What ImageMagick says of such a file, with the name that the user knows.
 std::string with_path(std::string text, const char *path)
 {
-    constexpr std::string_view OPEN_FILE = "/proc/self/fd/";
-    const size_t begin = text.find(OPEN_FILE);
-    if (begin != std::string::npos)
-        text.replace(begin, text.find_first_not_of("0123456789", begin + OPEN_FILE.size()) - begin, path);
+    for (const std::string_view file : {OPEN_FILE, NAMELESS_FILE})
+        if (const size_t begin = text.find(file); begin != std::string::npos)
+            return text.replace(begin, text.find_first_not_of("0123456789", begin + file.size()) - begin,
+                                path);
     return text;
 }
 
 // By its first bytes; empty for anything but a picture.
-std::string picture_format(FILE *file)
+std::string format_of(FILE *file)
 {
     unsigned char begin[64] = {};
     const size_t size = fread(begin, 1, sizeof begin, file);
     const magick_memory<ExceptionInfo> ignored(AcquireExceptionInfo());
     const MagicInfo *found = GetMagicInfo(begin, size, ignored.get());
-    return found && is_picture_format(GetMagicName(found)) ? GetMagicName(found) : "";
+    return found && picture_format_of(GetMagicName(found)) ? GetMagicName(found) : "";
 }
 
 std::string last_error(const magick_wand &wand)
@@ -104,12 +121,78 @@ std::string format_to_write(const magick_wand &wand, const char *path)
     const MagickInfo *format = GetMagickInfo(extension.c_str(), ignored.get());
     if (!format)
         return magick_format(wand);
-    if (!is_picture_format(extension))
+    if (!picture_format_of(extension))
         throw magick_error("no picture can be written as " + extension);
     const size_t pages = MagickGetNumberImages(wand.get());
     if (pages > 1 && !GetMagickAdjoin(format))
         throw magick_error(extension + " files hold one page, not " + std::to_string(pages));
     return extension;
+}
+
+// Colours that the file could not tell become those of screens: other programs would take them for these.
+void suit_colours(const magick_wand &wand, const std::string &format)
+{
+    const picture_format *row = picture_format_of(format);
+    const format_colours held = row ? row->colours : OF_SCREENS;
+    const bool inks = MagickGetImageColorspace(wand.get()) == CMYKColorspace;
+    if (held == ALSO_INKS || (held == BY_PROFILE && !inks) || magick_profile(wand).empty())
+        return;
+    const std::string screen = icc_srgb();
+    magick_check(wand, MagickSetImageRenderingIntent(wand.get(), RelativeIntent));
+    GetImageFromMagickWand(wand.get())->black_point_compensation = MagickTrue;
+    magick_check(wand, MagickProfileImage(wand.get(), "icc", screen.data(), screen.size()));
+}
+
+// ---- how TIFF pages lie ----
+
+constexpr size_t NO_PLACE = 0;
+
+// Where the current page notes how it lies.
+size_t place_of_orientation(TIFF *tiff, FILE *file)
+{
+    const bool big = TIFFIsBigTIFF(tiff), high_first = TIFFIsBigEndian(tiff);
+    const auto number = [&](size_t at, size_t size) {
+        uint8_t bytes[8] = {};
+        size_t value = 0;
+        if (fseeko(file, static_cast<off_t>(at), SEEK_SET) != 0 || fread(bytes, 1, size, file) != size)
+            return value;
+        for (size_t i = 0; i < size; ++i)
+            value = value << 8 | bytes[high_first ? i : size - 1 - i];
+        return value;
+    };
+    const size_t list = TIFFCurrentDirOffset(tiff), head = big ? 8 : 2, entry = big ? 20 : 12;
+    for (size_t i = 0, count = std::min<size_t>(number(list, head), UINT16_MAX); i < count; ++i)
+        if (const size_t at = list + head + i * entry; number(at, 2) == TIFFTAG_ORIENTATION)
+            return at + entry - (big ? 8 : 4);
+    return NO_PLACE;
+}
+
+// ImageMagick turns some pages by itself, and does not say so. It gets them as if they were upright; how they
+// lie is in `orientations`. Null: the file as it is will do.
+file_ptr lay_upright(const char *path, std::vector<int> &orientations)
+{
+    const clv_tiff tiff = clv_TIFFOpen(path, "r");
+    do
+        orientations.push_back(tiff ? tiff_tag(tiff.get(), TIFFTAG_ORIENTATION, uint16_t{ORIENTATION_TOPLEFT})
+                                    : 1);
+    while (tiff && TIFFReadDirectory(tiff.get()));
+    if (std::ranges::all_of(orientations, [](int each) { return each == ORIENTATION_TOPLEFT; }))
+        return {nullptr, fclose};
+    file_ptr copy(tmpfile(), fclose);
+    if (!copy || clv_copy_to_stream(path, copy.get()) != 0)
+        throw magick_error(std::string(path) + ": " + strerror(errno));
+    const uint8_t upright[] = {TIFFIsBigEndian(tiff.get()) ? uint8_t{0} : uint8_t{1},
+                               TIFFIsBigEndian(tiff.get()) ? uint8_t{1} : uint8_t{0}};
+    for (size_t page = 0; page < orientations.size(); ++page)
+        if (const size_t place = TIFFSetDirectory(tiff.get(), static_cast<tdir_t>(page))
+                                     ? place_of_orientation(tiff.get(), copy.get())
+                                     : NO_PLACE) {
+            fseeko(copy.get(), static_cast<off_t>(place), SEEK_SET);
+            fwrite(upright, 1, sizeof upright, copy.get());
+        }
+    if (fflush(copy.get()) != 0 || fseeko(copy.get(), 0, SEEK_SET) != 0)
+        throw magick_error(std::string(path) + ": " + strerror(errno));
+    return copy;
 }
 
 } // namespace
@@ -131,23 +214,36 @@ void magick_check(const magick_wand &wand, MagickBooleanType result)
 
 void magick_read(const magick_wand &wand, const char *path, magick_pages pages)
 {
-    const std::unique_ptr<FILE, int (*)(FILE *)> file(regular_file_open(path), fclose);
+    const file_ptr file(regular_file_open(path), fclose);
     if (!file)
         throw magick_error(std::string(path) + ": " + strerror(errno));
-    const std::string format = picture_format(file.get());
+    const std::string format = format_of(file.get());
     if (format.empty())
         throw magick_error(std::string("no picture of a known format: ") + path);
-    const std::string name = open_file_name(format, file.get()) + (pages == MAGICK_FIRST_PAGE ? "[0]" : "");
+    std::vector<int> orientations;
+    const file_ptr upright =
+        format.starts_with("TIFF") ? lay_upright(path, orientations) : file_ptr(nullptr, fclose);
+    const std::string name = (upright ? open_file_name(format, upright.get(), NAMELESS_FILE)
+                                      : open_file_name(format, file.get())) +
+                             (pages == MAGICK_FIRST_PAGE ? "[0]" : "");
     const bool read = MagickReadImage(wand.get(), name.c_str());
     const std::string reason = read ? damage(wand) : last_error(wand);
     if (!reason.empty())
         throw magick_error(with_path(reason, path));
+    MagickResetIterator(wand.get());
+    for (size_t page = 0; upright && page < orientations.size() && MagickNextImage(wand.get()); ++page) {
+        MagickSetImageFilename(wand.get(), ""); // else it would be written there
+        MagickSetImageOrientation(wand.get(), static_cast<OrientationType>(orientations[page]));
+    }
     MagickSetFirstIterator(wand.get());
 }
 
 void magick_write(const magick_wand &wand, const char *path)
 {
     const std::string format = format_to_write(wand, path);
+    MagickResetIterator(wand.get());
+    while (MagickNextImage(wand.get()))
+        suit_colours(wand, format);
     MagickSetFirstIterator(wand.get());
     magick_check(wand, MagickSetImageFormat(wand.get(), format.c_str()));
     bool written = true;
@@ -171,6 +267,23 @@ void magick_clean()
         std::this_thread::sleep_for(std::chrono::milliseconds(pause));
     }
 #endif
+}
+
+std::string magick_profile(const magick_wand &wand)
+{
+    size_t size = 0;
+    const magick_memory<unsigned char> profile(MagickGetImageProfile(wand.get(), "icc", &size));
+    return profile ? std::string(reinterpret_cast<const char *>(profile.get()), size) : "";
+}
+
+void magick_set_upright(const magick_wand &wand)
+{
+    double x = 0, y = 0;
+    magick_check(wand, MagickGetImageResolution(wand.get(), &x, &y));
+    const bool on_side = clv_img_lies_on_side(MagickGetImageOrientation(wand.get()));
+    magick_check(wand, MagickAutoOrientImage(wand.get()));
+    if (on_side && x != y)
+        magick_check(wand, MagickSetImageResolution(wand.get(), y, x));
 }
 
 std::string magick_format(const magick_wand &wand)

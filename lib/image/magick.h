@@ -36,7 +36,7 @@ enum magick_pages { MAGICK_ALL_PAGES, MAGICK_FIRST_PAGE }; // a page can take 10
 void magick_read(const magick_wand &wand, const char *path, magick_pages pages = MAGICK_ALL_PAGES);
 
 // Writes all pages in the format that the path's extension names, else in the one they came in. The file is
-// replaced whole or not at all.
+// replaced whole or not at all. Colours that the format cannot tell become those of screens.
 void magick_write(const magick_wand &wand, const char *path);
 
 // Removes ImageMagick's temporary files, which hold pixels for which there is no memory: gigabytes. For a
@@ -44,6 +44,11 @@ void magick_write(const magick_wand &wand, const char *path);
 void magick_clean();
 
 std::string magick_format(const magick_wand &wand); // that the current page came in, by ImageMagick's name
+
+std::string magick_profile(const magick_wand &wand); // ICC, of the current page; empty: none
+
+// The current page as it is meant to be seen, however it lay in its file.
+void magick_set_upright(const magick_wand &wand);
 
 // Scales the current page to so many dots per inch. One that doesn't say its own has 300.
 void magick_resample(const magick_wand &wand, double dpi);

@@ -225,10 +225,64 @@ TEST_F(convert_image, a_checksum_file_names_the_output)
 
     EXPECT_EQ(convert({"-checksum-only", "MD5", "-checksum-file", "on", "a"}), 1); // cannot be read
     EXPECT_FALSE(std::filesystem::exists("a.md5"));
-    EXPECT_EQ(convert({"-checksum-only", "crc", "-checksum-file", "on", "-custom-info-file", "i", "a/b.tif"}),
-              0);
+    ASSERT_EQ(convert({"-checksum-only", "none", "-custom-info-file", "i", "a/b.tif"}), 0);
     EXPECT_EQ(info("i"), "checksum_algorithm=none\nchecksum=0\n");
-    EXPECT_FALSE(std::filesystem::exists("a/b.tif."));
+
+    write_png("a.png", PAGE);
+    ASSERT_EQ(convert({"a.png", "a.tif", "-checksum", "SHA512", "-checksum-file", "ON"}), 0) << said;
+    EXPECT_EQ(read_text("a.tif.sha512"), clv_sha512sum("a.tif") + " *a.tif");
+    EXPECT_THAT(said, HasSubstr(clv_sha512sum("a.tif")));
+}
+
+TEST_F(convert_image, a_page_is_upright_whatever_format_it_gets)
+{
+    for (const int orientation : {2, 3, 4, 5, 6, 7, 8}) {
+        const tiff_kind plain = {.channels = 3, .photometric = PHOTOMETRIC_RGB, .orientation = orientation};
+        tiff_kind jpeg = plain;
+        jpeg.photometric = PHOTOMETRIC_YCBCR;
+        jpeg.compression = COMPRESSION_JPEG;
+        jpeg.mode = orientation % 2 ? "wb" : "w8l";
+        write_tiff("plain", PAGE, plain);
+        write_tiff("jpeg", PAGE, jpeg);
+        write_jpeg("camera", PAGE, {.orientation = orientation});
+        const auto seen = clv_load_image("plain").image;
+        for (const char *name : {"plain", "jpeg", "camera"})
+            for (const std::string out : {"out.png", "out.tif", "out.jpg"}) {
+                SCOPED_TRACE(std::string(name) + std::to_string(orientation) + out);
+                ASSERT_EQ(convert({name, out}), 0) << said;
+                EXPECT_EQ(clv_img_check_get_wh(out.c_str()).orientation, 1);
+                const auto page = clv_load_image(out.c_str()).image;
+                ASSERT_EQ(page->width, seen->width);
+                for (const int x : {seen->width / 5, seen->width * 4 / 5})
+                    for (const int y : {seen->height / 5, seen->height * 4 / 5})
+                        EXPECT_NEAR(page->row(y)[3 * x], seen->row(y)[3 * x], 12);
+            }
+    }
+}
+
+TEST_F(convert_image, colours_stay_what_they_are)
+{
+    const std::string own = swapping_profile();
+    write_jpeg("in.jpg", PAGE, {.profile = own});
+    folder.file("black.ppm", "P6 1 1 255\n" + std::string(3, '\0'));
+    const auto seen = clv_load_image("in.jpg").image;
+    for (const words &options : {words{"out.png"},
+                                 {"out.jpg"},
+                                 {"out.tif"},
+                                 {"out.bmp"},
+                                 {"out.ppm"},
+                                 {"out.tif", "-watermark", "black.ppm"}}) {
+        ASSERT_EQ(convert([&] {
+                      words all = {"in.jpg"};
+                      all.insert(all.end(), options.begin(), options.end());
+                      return all;
+                  }()),
+                  0)
+            << said;
+        const auto page = clv_load_image(options[0].c_str()).image;
+        for (int i = 0; i < 3; ++i)
+            EXPECT_NEAR(page->row(90)[3 * 280 + i], seen->row(90)[3 * 280 + i], 6) << options[0] << i;
+    }
 }
 
 TEST_F(convert_image, an_info_file_describes_the_colour_profile)
@@ -258,10 +312,22 @@ TEST_F(convert_image, wrong_arguments_are_named)
         {{"a", "-prefix"}, "ERORR(1071) get string\n"},
         {{"a", "b", "-resample", "x"}, "ERORR(1079) get integer\n"},
         {{"a", "-checksum"}, "ERORR(1105) get string\n"},
+        {{"a", "b", "-watermark", ""}, "ERORR(1087) get string\n"},
+        {{"a", ""}, "ERROR no option or file ><\n"},
+        {{"a", "b", "-resmaple", "5"}, "ERROR no option or file >-resmaple<\n"},
     };
     for (const auto &row : CASES) {
         EXPECT_EQ(convert(row.arguments), 1);
-        EXPECT_THAT(said, HasSubstr(std::string(row.said) + "convert-image infile"));
+        EXPECT_THAT(said, HasSubstr(std::string(row.said) + "kvn-convert infile"));
+    }
+    for (const words &misspelt : {words{"-checksum", "SHA-256"},
+                                  {"-checksum", "MD5", "-checksum-file", "yes"},
+                                  {"-checksum-file", "on"},
+                                  {"-watermark-opacity", "300"}}) {
+        words arguments = {"a", "b"};
+        arguments.insert(arguments.end(), misspelt.begin(), misspelt.end());
+        EXPECT_EQ(convert(arguments), 1);
+        EXPECT_THAT(said, HasSubstr("ERROR")) << misspelt[0];
     }
     EXPECT_EQ(convert({"-help"}), 0);
 }

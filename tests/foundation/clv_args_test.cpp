@@ -82,7 +82,7 @@ TEST(clv_args, reads_whole_numbers)
         EXPECT_EQ(read, value);
         EXPECT_EQ(cursor.left(), 0u);
     }
-    for (const char *text : {"-5", "x", "", "2147483648", "99999999999999999999"}) {
+    for (const char *text : {"-5", "x", "", "300dpi", "3OO", "2147483648", "99999999999999999999"}) {
         arg_cursor cursor(words{text});
         int read = 7;
         EXPECT_EQ(argv_get_int(cursor, read), ARGV_NO_INTEGER) << text;
