@@ -3,6 +3,7 @@
 #include "foundation/log.h"
 
 #include <algorithm>
+#include <zlib.h>
 
 namespace
 {
@@ -146,5 +147,54 @@ clv_img_load_error loadPng(img_file &file, img_rows &rows)
 }
 
 } // namespace
+
+void png_read_data(FILE *file, const std::function<void(std::string_view)> &take)
+{
+    constexpr size_t BLOCK = 1 << 18, CHECK = 4;
+    constexpr off_t SIGNATURE = 8;
+    const auto buffer = std::make_unique<char[]>(BLOCK);
+    uint8_t head[8];
+    fseeko(file, SIGNATURE, SEEK_SET);
+    while (fread(head, 1, sizeof head, file) == sizeof head) {
+        size_t left = size_t{head[0]} << 24 | size_t{head[1]} << 16 | size_t{head[2]} << 8 | head[3];
+        const std::string_view kind(reinterpret_cast<char *>(head + 4), 4);
+        while (kind == "IDAT" && left > 0) {
+            const size_t size = fread(buffer.get(), 1, std::min(left, BLOCK), file);
+            if (size == 0)
+                return;
+            take({buffer.get(), size});
+            left -= size;
+        }
+        if (kind == "IEND" || fseeko(file, static_cast<off_t>(left + CHECK), SEEK_CUR) != 0)
+            return;
+    }
+}
+
+bool png_write(FILE *file, const clv_img &image)
+{
+    library_escape escape;
+    png_structp png = png_create_write_struct(
+        PNG_LIBPNG_VER_STRING, &escape,
+        [](png_structp of, png_const_charp) {
+            longjmp(static_cast<library_escape *>(png_get_error_ptr(of))->place, 1);
+        },
+        note);
+    png_infop info = png ? png_create_info_struct(png) : nullptr;
+    const bool written = info && escape.run([&] {
+        png_init_io(png, file);
+        png_set_IHDR(png, info, static_cast<png_uint_32>(image.width), static_cast<png_uint_32>(image.height),
+                     8, image.pixel_type == CLV_IMG_GRAY ? PNG_COLOR_TYPE_GRAY : PNG_COLOR_TYPE_RGB,
+                     PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+        png_set_compression_level(png, 1);
+        png_set_compression_strategy(png, Z_RLE);
+        png_set_filter(png, PNG_FILTER_TYPE_BASE, PNG_FILTER_UP);
+        png_write_info(png, info);
+        for (int y = 0; y < image.height; ++y)
+            png_write_row(png, image.row(y));
+        png_write_end(png, nullptr);
+    });
+    png_destroy_write_struct(&png, &info);
+    return written && fflush(file) == 0;
+}
 
 const img_reader png_reader = {read_header, loadPng, read_profile};

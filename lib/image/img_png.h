@@ -2,7 +2,9 @@
 
 #include "image/img_reader.h"
 
+#include <functional>
 #include <png.h>
+#include <string_view>
 
 // An open PNG file. What libpng finds wrong is logged and ends the step that runs under `escape`.
 struct png_decoder {
@@ -18,3 +20,8 @@ struct png_decoder {
     bool read_header(img_file &file, clv_img_header &header);
     std::string profile() const; // behind the header
 };
+
+// Hands on the coded pixels of a PNG file, block by block: Flate data, each row with a predictor of its own.
+void png_read_data(FILE *file, const std::function<void(std::string_view block)> &take);
+// Quickly, and small where there is much white. False: the disk is full.
+bool png_write(FILE *file, const clv_img &image);

@@ -57,7 +57,7 @@ constexpr struct colour_kind {
     {10, PDF_SRGB, 'C', 8, 3},   {0, PDF_GREY, 'B', 8, 1}, // the last one serves every other number
 };
 
-constexpr const char *FILTERS[] = {"", "CCITTFax", "LZW", "Flate", "DCT", "RunLength"};
+constexpr const char *FILTERS[] = {"", "CCITTFax", "LZW", "Flate", "DCT", "RunLength", "Flate"};
 
 // The file as PDF sees it: numbered objects, and a table at its end that tells where each begins.
 class pdf_objects
@@ -153,8 +153,13 @@ std::string coding(const pdf_page &page, const colour_kind &kind)
     if (page.filter == PDF_G4)
         lines = clv_strdup_printf("  /DecodeParms\r\n  <<\r\n    /K -1\r\n    /Columns %u\r\n%s  >>\r\n",
                                   page.image_width, page.white_is_zero ? "" : "    /BlackIs1 true\r\n");
-    else if (kind.colour == PDF_BILEVEL || (kind.colour == PDF_GREY && page.white_is_zero))
-        lines = page.white_is_zero ? "  /Decode [1 0]\r\n" : "  /Decode [0 1]\r\n";
+    else if (page.filter == PDF_PNG)
+        lines = clv_strdup_printf(
+            "  /DecodeParms << /Predictor 15 /Colors %d /BitsPerComponent %d /Columns %u >>\r\n",
+            kind.samples, page.bits ? page.bits : kind.bits, page.image_width);
+    if (page.filter != PDF_G4 &&
+        (kind.colour == PDF_BILEVEL || (kind.colour == PDF_GREY && page.white_is_zero)))
+        lines += page.white_is_zero ? "  /Decode [1 0]\r\n" : "  /Decode [0 1]\r\n";
     if (page.filter != PDF_RAW)
         lines += std::string("  /Filter /") + FILTERS[page.filter] + "Decode\r\n";
     return lines;

@@ -54,6 +54,7 @@ enum pdf_filter {
     PDF_FLATE,     // the whole image as one strip, no predictor
     PDF_DCT,       // a JPEG file
     PDF_RUNLENGTH, // PackBits
+    PDF_PNG,       // as PNG files have it: Flate, each row with a predictor of its own
 };
 
 struct pdf_palette_entry {

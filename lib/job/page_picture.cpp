@@ -4,6 +4,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
+#include "image/icc_profile.h"
 #include "image/img_bmp.h"
 #include "image/img_raster.h"
 #include "image/img_reader.h"
@@ -53,6 +54,9 @@ dots noted_dots(const std::string &info)
 }
 
 // ---- for outside programs ----
+
+// The text recognition leaves profiles out of its documents.
+bool has_own_colours(const std::string &image) { return icc_matters(icc_profile_of(image)); }
 
 bool is_jpeg(int format)
 {
@@ -160,8 +164,8 @@ bool page_picture_suits(const std::string &image, const std::string &info, page_
             return false; // nobody else reads one with bytes behind it
     }
     const bool is_tiff = own.format == IMG_TYPE_TIFF || own.format == IMG_TYPE_TIFF64;
-    return reader == READS_PICTURES ||
-           (own.x_dpi == own.y_dpi && !own.inks && (!is_tiff || is_readable_tiff(image)));
+    return reader == READS_PICTURES || (!has_own_colours(image) && own.x_dpi == own.y_dpi && !own.inks &&
+                                        (!is_tiff || is_readable_tiff(image)));
 }
 
 bool page_picture_write(const std::string &image, const std::string &info, page_reader reader,
@@ -171,7 +175,7 @@ bool page_picture_write(const std::string &image, const std::string &info, page_
     const bool reads_all = reader == READS_PICTURES, is_upright = page.orientation == 1,
                is_even = page.x_dpi == page.y_dpi;
     if (is_jpeg(page.format) && !page.unmarked_rgb &&
-        (reads_all ? is_upright || is_even : is_upright && is_even && !page.inks))
+        (reads_all ? is_upright || is_even : is_upright && is_even && !page.inks && !has_own_colours(image)))
         return write_jpeg(image, page, file);
     const img_raster_ptr picture = reads_all ? img_raster_read(image) : read_plain(image, page);
     if (!picture)

@@ -14,6 +14,8 @@
 #include "tiff_jpeg.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 #include <stdexcept>
 
 namespace
@@ -66,6 +68,15 @@ void write_data(const open_page &in, const pdf_page &page, const std::string &da
     pdfassemble_page_end(in.pdf);
 }
 
+void write_png_data(const open_page &in, pdf_page page, FILE *png)
+{
+    page.filter = PDF_PNG;
+    pdfassemble_new_page(in.pdf, page);
+    png_read_data(png,
+                  [&](std::string_view data) { pdfassemble_write_data(in.pdf, data.data(), data.size()); });
+    pdfassemble_page_end(in.pdf);
+}
+
 // Kinds of pixels that a document cannot have, or that are too rare for code of their own, become grey or
 // red, green and blue of 8 bits, on white paper.
 void write_picture(const open_page &in)
@@ -73,15 +84,12 @@ void write_picture(const open_page &in)
     const clv_img_load_result loaded = clv_load_image(in.source.image.c_str());
     if (!loaded.image)
         fail(clv_strdup_printf("ERROR %d: load", loaded.error));
-    const clv_img &image = *loaded.image;
     pdf_page page = page_of(in.header);
-    page.colour = image.pixel_type == CLV_IMG_GRAY ? PDF_GREY : PDF_RGB;
-    pdfassemble_new_page(in.pdf, page);
-    for (int y = 0; y < image.height; ++y)
-        pdfassemble_write_data(in.pdf, image.row(y),
-                               static_cast<size_t>(image.width) *
-                                   static_cast<size_t>(image.bytes_per_pixel()));
-    pdfassemble_page_end(in.pdf);
+    page.colour = loaded.image->pixel_type == CLV_IMG_GRAY ? PDF_GREY : PDF_RGB;
+    const std::unique_ptr<FILE, int (*)(FILE *)> png(tmpfile(), fclose);
+    if (!png || !png_write(png.get(), *loaded.image))
+        fail(std::string("ERROR: work file: ") + strerror(errno));
+    write_png_data(in, page, png.get());
 }
 
 // ---- JPEG ----
@@ -181,7 +189,7 @@ void do_png_image(open_page &in)
     const png_structp png = decoder.png;
     const png_infop info = decoder.info;
     const int kind = png_get_color_type(png, info), depth = png_get_bit_depth(png, info);
-    if ((kind & PNG_COLOR_MASK_ALPHA) || png_get_valid(png, info, PNG_INFO_tRNS) || depth == 16 ||
+    if ((kind & PNG_COLOR_MASK_ALPHA) || png_get_valid(png, info, PNG_INFO_tRNS) ||
         png_get_interlace_type(png, info) != PNG_INTERLACE_NONE)
         return write_picture(in);
 
@@ -197,22 +205,13 @@ void do_png_image(open_page &in)
                   : kind == PNG_COLOR_TYPE_RGB   ? PDF_RGB
                   : depth == 1                   ? PDF_BILEVEL
                                                  : PDF_GREY;
-    page.bits = kind == PNG_COLOR_TYPE_PALETTE || depth == 1 ? depth : 8;
-    const bool ready = decoder.escape.run([&] {
-        if (kind == PNG_COLOR_TYPE_GRAY && depth > 1)
-            png_set_expand_gray_1_2_4_to_8(png);
-        png_read_update_info(png, info);
-    });
-    if (!ready)
-        fail("do_png_image: ERROR load");
+    page.bits = depth;
+    // The data goes in as it is, once all of it has proved to be there.
     std::vector<uint8_t> row(png_get_rowbytes(png, info));
-    pdfassemble_new_page(in.pdf, page);
-    for (int y = 0; y < header.height; ++y) {
+    for (int y = 0; y < header.height; ++y)
         if (!decoder.escape.run([&] { png_read_row(png, row.data(), nullptr); }))
             fail("do_png_image: ERROR read row");
-        pdfassemble_write_data(in.pdf, row.data(), row.size());
-    }
-    pdfassemble_page_end(in.pdf);
+    write_png_data(in, page, file.stream.get());
 }
 
 // ---- TIFF ----

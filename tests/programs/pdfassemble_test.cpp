@@ -486,6 +486,39 @@ TEST_F(pdfassemble_program, without_pages_or_output_there_is_only_advice)
     EXPECT_FALSE(std::filesystem::exists(output));
 }
 
+TEST_F(pdfassemble_program, what_it_does_not_understand_changes_nothing)
+{
+    write_jpeg(folder / "a.jpg", PAGE);
+    folder.file("text", "no profile");
+    folder.file("o.pdf", "before");
+    const struct {
+        words arguments;
+        const char *reason;
+    } lines[] = {
+        {{"-tilte", "x"}, "unrecognized option '-tilte'"},
+        {{"-capturepath_tmp", "x"}, "unrecognized option"},
+        {{"-title"}, "option '-title' requires an argument"},
+        {{"-p", "x"}, "ambiguous"},
+        {{"-compr", "maybe"}, "-compr cannot be >maybe<"},
+        {{"-resample", "3OO"}, "-resample cannot be >3OO<"},
+        {{"-total", "-1"}, "-total cannot be >-1<"},
+        {{"-images", ""}, "-images cannot be ><"},
+        {{"-profile", "none"}, "no RGB profile >none<"},
+        {{"-profile", "text"}, "no RGB profile >text<"},
+        {{"-xmp-file", "none"}, "no xmp file >none<"},
+        {{"-parameterfile", "none"}, "no parameter file >none<"},
+        {{""}, "file doesn't exist ><"},
+        {{"b.jpg"}, "file doesn't exist >b.jpg<"}, // the page before it would only replace the document
+    };
+    for (const auto &line : lines) {
+        words arguments = {"a.jpg", "-outfile", "o.pdf"};
+        arguments.insert(arguments.end(), line.arguments.begin(), line.arguments.end());
+        EXPECT_EQ(pdfassemble(arguments), 1);
+        EXPECT_THAT(log, HasSubstr(line.reason));
+        EXPECT_EQ(read_text(output), "before") << line.reason;
+    }
+}
+
 TEST_F(pdfassemble_program, the_document_alone_goes_to_standard_output)
 {
     write_jpeg(folder / "a.jpg", PAGE);

@@ -70,6 +70,25 @@ TEST_F(tiffassemble_program, tells_how_many_pages_of_a_file_stay_out)
                 HasSubstr("pdfassemble: WARNING: the first page of >three.tif<"));
 }
 
+TEST_F(tiffassemble_program, a_file_of_several_pages_is_not_replaced_by_its_first)
+{
+    ASSERT_EQ(run({"job/images/1", "job/images/2", "three.tif"}), 0) << said;
+    const std::string before = read_text(folder / "three.tif");
+    std::filesystem::create_symlink("three.tif", folder / "link.tif");
+    for (const words &line : {words{"three.tif", "job/images/1", "three.tif"},
+                              {"link.tif", "three.tif"},
+                              {"-o", "8", "three.tif", "three.tif"}}) {
+        EXPECT_NE(run(line), 0);
+        EXPECT_THAT(said, HasSubstr("would be lost"));
+        EXPECT_TRUE(read_text(folder / "three.tif") == before);
+    }
+    EXPECT_FALSE(process_run({bin_path("pdfassemble"), "-outfile", "three.tif", "three.tif"},
+                             {folder.path(), folder / "output"})
+                     .ok());
+    EXPECT_TRUE(read_text(folder / "three.tif") == before);
+    EXPECT_EQ(run({"-a", "job/images/1", "three.tif"}), 0) << said; // all are still there
+}
+
 TEST_F(tiffassemble_program, reads_its_command_line_from_a_file)
 {
     folder.file("line", "tiffassemble -c g3:2d:fill # as the archive wants it\n\"job/images/1\" o.tif\n");
@@ -88,15 +107,25 @@ TEST_F(tiffassemble_program, explains_itself_when_misused)
                            {"job/images/1"},
                            {"-c", "gif", "a", "b"},
                            {"-c", "jpeg:x", "a", "b"},
+                           {"-c", "jpeg:101", "a", "b"},
+                           {"-c", "lzwx", "a", "b"},
+                           {"-r", "12x", "a", "b"},
+                           {"-w", "", "a", "b"},
+                           {"-T", "many", "a", "b"},
+                           {"-o", "-8", "a", "b"},
                            {"-p", "x", "a", "b"},
                            {"-,x", "a", "b"},
                            {"-q", "a", "b"}};
     for (const words &line : lines) {
         EXPECT_EQ(run(line), 1) << testing::PrintToString(line);
         EXPECT_THAT(said, HasSubstr("usage: tiffassemble"));
+        EXPECT_THAT(said, HasSubstr("tiffassemble: ERROR: "));
     }
     EXPECT_EQ(run({"-b", "a", "-b", "a", "b", "c"}), 2);
     EXPECT_EQ(run({"-I", "job/images/1", "job/images/1", "o.tif"}), 11); // no settings file
+    for (const char *file : {"-X", "-I"})
+        EXPECT_EQ(run({file, "none", "job/images/1", "o.tif"}), 1);
+    EXPECT_EQ(run({"job/images/1", ""}), 2);
     EXPECT_EQ(run({"none", "o.tif"}), 3);
     EXPECT_THAT(said, HasSubstr("No such file"));
 }
