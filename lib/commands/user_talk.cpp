@@ -16,6 +16,11 @@ thread_local user_messages_kept *keeper; // null: the user reads them
 
 void user_talk_set(user_talk_hooks hooks) { windows = std::move(hooks); }
 
+void user_wait(const std::function<void(const std::stop_token &stop)> &work)
+{
+    windows.wait ? windows.wait(work) : work({});
+}
+
 void user_message(const char *text)
 {
     LogPrint(LOG_TIME, "%s\n", text);

@@ -8,6 +8,7 @@
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
 #include "dialog/unsaved.h"
+#include "dialog/wait_for.h"
 #include "dialog/window_front.h"
 #include "foundation/app_stop.h"
 #include "foundation/clv_str.h"
@@ -215,7 +216,7 @@ bool kvn_gtk_init(int *argc, char ***argv)
     gtk_window_set_default_icon_list(kvn_get_logo_list());
     gtk_link_button_set_uri_hook(open_link, nullptr, nullptr);
     open_document_set_failed(tell_unopened);
-    user_talk_set({popup_tell, popup_ask, follow_environment});
+    user_talk_set({popup_tell, popup_ask, follow_environment, wait_for});
     run_work_set_failed(tell_failed_work);
     return true;
 }

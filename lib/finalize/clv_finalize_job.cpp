@@ -18,6 +18,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "imgmng/img_page.h"
@@ -34,6 +35,7 @@
 #include <algorithm>
 #include <chrono>
 #include <ctime>
+#include <filesystem>
 #include <glib.h>
 #include <iterator>
 
@@ -76,25 +78,60 @@ void check_paths(const std::vector<std::string> &paths, const std::string *empti
         refuse(failing.c_str(), FINALIZE_JOB_EDIT);
 }
 
-// By the clock of the disk that the files go to: a file server's may be minutes apart from ours.
-std::timespec time_at(std::string directory)
+// The windows live on while a disk is waited for, which may have to wake up.
+void check_disks(const std::vector<std::string> &folders)
 {
-    while (!clv_is_dir(directory.c_str()))
-        directory = clv_split_path_file(directory).directory;
-    if (const auto made = new_file_status(directory))
+    constexpr std::chrono::milliseconds AT_ONCE{200}, LONGEST{20'000};
+    for (const std::string &folder : folders) {
+        std::string trouble = disk_silent(folder, AT_ONCE);
+        if (!trouble.empty())
+            user_wait([&](const std::stop_token &stop) { trouble = disk_silent(folder, LONGEST, stop); });
+        if (!trouble.empty())
+            refuse(trouble.c_str());
+    }
+}
+
+[[noreturn]] void refuse_path(const std::string &path)
+{
+    std::string text = lang_get_string("finalize", "Error create path %IMAGE_PATH%");
+    constexpr std::string_view NAME = "%IMAGE_PATH%";
+    if (size_t at = text.find(NAME); at != text.npos)
+        text.replace(at, NAME.size(), path);
+    refuse(text.c_str());
+}
+
+// The last folder of the path that is there.
+std::string existing_part(std::filesystem::path path)
+{
+    while (path.has_relative_path() && !clv_is_dir(path.c_str()))
+        path = path.parent_path();
+    return path;
+}
+
+void check_rights(const std::vector<std::string> &folders)
+{
+    for (const std::string &folder : folders)
+        if (!(clv_access(existing_part(folder).c_str()) & CLV_WRITE)) // such as a colleague's private one
+            refuse_path(folder);
+}
+
+// By the clock of the disk that the files go to: a file server's may be minutes apart from ours.
+std::timespec time_at(const std::string &directory)
+{
+    if (const auto made = new_file_status(existing_part(directory)))
         return made->st_ctim;
     std::timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
     return now;
 }
 
-std::string job_name_of(const std::string &job_files_path)
+std::string value_of(const std::string &job_files_path, const std::string &variable)
 {
     std::shared_ptr<kvn_cfg> index;
     if (kvn_cfg_read_whole(gen_path({job_files_path, "job-index"}), index) == 0)
-        for (const char *id : {"NameVariables.job_name", "job_name"})
-            if (const kvn_cfg_item *name = kvn_cfg_search_item(index->root, id))
-                return name_cfg_text(*name);
+        for (const std::string &id : {"NameVariables." + variable, variable})
+            if (const kvn_cfg_item *value = kvn_cfg_search_item(index->root, id))
+                return name_cfg_text(*value);
     return {};
 }
 
@@ -146,7 +183,7 @@ private:
             check_paths({request_.capture_path}); // it will be deleted
         job_files_ = kvn_cfg_gen_job_files_path(request_.capture_path.c_str());
         if (!job_files_.empty())
-            request_.job_name = job_name_of(job_files_);
+            request_.job_name = value_of(job_files_, "job_name");
         else if (request_.mode != DELETE_ONLY) {
             LogPrint(LOG_TIME, "clv_finalize_job: ERROR no job files in >%s<\n",
                      request_.capture_path.c_str());
@@ -184,6 +221,7 @@ private:
     void run_script(bool no_checks, bool merge)
     {
         finish_pages();
+        check_disks({value_of(job_files_, "finalize_path")});
         const std::string global_vars = KVN_ENV.file_global_vars;
         if (clv_exists(global_vars.c_str()) &&
             clv_copy_file(global_vars.c_str(),
@@ -209,6 +247,8 @@ private:
         request_.del_dst_dir = no_checks;
         request_.merge = merge && !no_checks;
         request_.dst_paths = distinct(script_->path_check_list, script_->path_create_list);
+        check_disks(request_.dst_paths);
+        check_rights(request_.dst_paths);
         const std::timespec now = time_at(request_.dst_paths.empty() ? "/" : request_.dst_paths.front());
         request_.asked = static_cast<int>(now.tv_sec);
         request_.asked_nanoseconds = static_cast<int>(now.tv_nsec);
@@ -265,11 +305,7 @@ private:
                 if (!found.is_complete || found.has_unknown || !found.earlier.empty())
                     existing.push_back(path);
             } else if (cre_dir(nullptr, path.c_str()) != CRE_DIR_OK) {
-                std::string text = lang_get_string("finalize", "Error create path %IMAGE_PATH%");
-                constexpr std::string_view NAME = "%IMAGE_PATH%";
-                if (size_t at = text.find(NAME); at != text.npos)
-                    text.replace(at, NAME.size(), path);
-                refuse(text.c_str());
+                refuse_path(path);
             }
         if (existing.empty())
             return;

@@ -414,6 +414,7 @@ bool finalize_journal::is_others(const std::string &path) const
 int finalize_journal::give_name(const waiting &entry)
 {
     const int failed = kind_ == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
+    share_file(entry.file); // programs do not know that
     if (rename_new(entry.file.c_str(), entry.to.c_str()) == 0)
         return 0;
     if (errno != EEXIST)

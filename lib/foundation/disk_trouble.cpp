@@ -3,6 +3,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "platform/disk_answers.h"
 #include "platform/file_lock.h"
 
 #include <filesystem>
@@ -27,6 +28,17 @@ std::string disk_trouble(std::string folder)
                                    "The disk with the folder %s knows no file locks, and no jobs can be "
                                    "kept there. It has to be mounted with them.");
     return text ? clv_strdup_printf(text, clv_str_valid(folder).c_str()) : "";
+}
+
+std::string disk_silent(const std::string &folder, std::chrono::milliseconds time,
+                        const std::stop_token &stop)
+{
+    return disk_answers(folder, time, stop)
+               ? ""
+               : clv_strdup_printf(lang_get_string_fmt("common",
+                                                       "The disk with the folder %s does not answer. "
+                                                       "Is its server on?"),
+                                   clv_str_valid(folder).c_str());
 }
 
 std::string disk_full(const std::string &folder, int64_t needed)

@@ -1,11 +1,17 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
+#include <stop_token>
 #include <string>
 
 // Why nothing can be kept in a folder now, for the user: it cannot be reached, or its disk knows no locks.
 // Empty: it is neither.
 std::string disk_trouble(std::string folder);
+
+// That its disk does not answer, such as that of a server which is off; as disk_answers looks at it.
+std::string disk_silent(const std::string &folder, std::chrono::milliseconds time = std::chrono::seconds(1),
+                        const std::stop_token &stop = {});
 
 // That the disk of a folder is full, for the user. Empty: more bytes than `needed` are free.
 std::string disk_full(const std::string &folder, int64_t needed = 1 << 20);

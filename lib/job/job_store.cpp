@@ -9,6 +9,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "platform/disk_answers.h"
 #include "platform/replace_file.h"
 
 #include <ctime>
@@ -69,7 +70,8 @@ std::string clv_job_get_template_path(const std::string &template_id)
 bool job_store_same_directory(const std::string &one, const std::string &other)
 {
     std::error_code error;
-    return std::filesystem::weakly_canonical(one, error) == std::filesystem::weakly_canonical(other, error);
+    return disk_answers(one) && disk_answers(other) &&
+           std::filesystem::weakly_canonical(one, error) == std::filesystem::weakly_canonical(other, error);
 }
 
 std::string job_store_create(const job_files &files, const job_record &record, const std::string &capture_top,

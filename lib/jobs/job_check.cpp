@@ -6,6 +6,7 @@
 #include "foundation/lang.h"
 #include "naming/index_test.h"
 #include "naming/name_path.h"
+#include "platform/disk_answers.h"
 
 #include <algorithm>
 
@@ -47,7 +48,8 @@ std::string job_check_files(const std::string &directory)
         return refused(FINALIZE_ERR_TRACE_LENGTH, test.trace_log);
     if (test.text_files_on && !test.text_lines.empty() && finalize_path_too_long(test.text_lines[0]))
         return refused(FINALIZE_ERR_TEXT_NAME_LENGTH, test.text_lines[0]);
-    if (!test.why_not.empty()) // a function that needs a real page
+    // A function that needs a real page; or finalize looks at the folder when its server is on again.
+    if (!test.why_not.empty() || !disk_answers(test.image_path))
         return "";
     const int error = finalize_check_finalize_path(test.image_path.c_str());
     return error ? refused(error, test.image_path) : "";

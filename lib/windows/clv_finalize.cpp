@@ -13,6 +13,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
 #include "platform/gui_call.h"
 #include "platform/process.h"
@@ -435,6 +436,8 @@ void clv_finalize::open(const std::string &job_id)
         clv_list_path_file_set_policy(dialog, LIST_PATH_CLOSE);
         clv_dialog_run_with_toplevel(dialog, self, true);
     } else if (paths.size() == 1) {
+        if (const std::string silent = disk_silent(paths[0]); !silent.empty())
+            return say(silent, CLV_STATUS_ERROR);
         const char *failure = nullptr;
         if (!clv_exists(paths[0].c_str()))
             failure = lang_get_string("finalize", "ERROR: path does not exist.");
