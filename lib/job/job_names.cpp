@@ -60,12 +60,14 @@ clv_index_entry numbering_order(const clv_index_list &list, const std::string &o
 }
 
 // A metadata set without its lines for values that no field of the job gives: see predefined-functions.
-std::string meta_data_of_fields(const std::string &set, const clv_index_list &list)
+std::string meta_data_of_fields(const std::string &set, const clv_index_list &list,
+                                const std::vector<std::string> &fields)
 {
-    const auto has_value = [&list](const std::string &line) {
-        return std::ranges::none_of(list, [&line](const clv_index_entry &entry) {
-            return entry.index_typ == INDEX_BUILTIN && (entry.wise & INDEX_FOR_JOB_INDEX) &&
-                   entry.func != "job_name" && line.find('(' + entry.func + ')') != line.npos;
+    const auto has_value = [&](const std::string &line) {
+        return std::ranges::none_of(list, [&](const clv_index_entry &entry) {
+            return (entry.wise & INDEX_FOR_JOB_INDEX) && entry.func != "job_name" &&
+                   line.find('(' + entry.func + ')') != line.npos &&
+                   std::ranges::find(fields, entry.func) == fields.end();
         });
     };
     std::string kept, last;
@@ -91,7 +93,7 @@ clv_index_list list_of_variables(const job_index_fields &fields)
         }
     for (clv_index_entry &set : list)
         if (set.wise & (INDEX_COMBO_PDF_META_DATA_SET | INDEX_COMBO_TIF_META_DATA_SET))
-            set.body = meta_data_of_fields(set.body, list);
+            set.body = meta_data_of_fields(set.body, list, fields.built_in);
     return list;
 }
 

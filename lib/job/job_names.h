@@ -9,8 +9,9 @@
 
 // What the layout scripts of a job add, see jobs/index_script.h.
 struct job_index_fields {
-    clv_index_list job, page; // the variables of its index forms
-    clv_index_entry count_on; // the function that gives a page its values from those of the last one
+    clv_index_list job, page;          // the variables of its index forms,
+    std::vector<std::string> built_in; // but for those that every job has
+    clv_index_entry count_on;          // the function that gives a page its values from those of the last one
     format_options_code options_code = nullptr;
 };
 

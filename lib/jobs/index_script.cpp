@@ -105,8 +105,12 @@ void index_script_add(kvn_script_item &fields, bool of_pages, const clv_index_li
         add_text(init, kvn_script_get_str(*item, "init"));
         add_text(body, kvn_script_get_str(*item, "body"));
         const std::string variable = kvn_script_get_str(*item, "var", "");
-        if (variable.empty() || is_built_in(list, variable))
+        if (variable.empty())
             continue;
+        if (is_built_in(list, variable)) {
+            out.built_in.push_back(variable);
+            continue;
+        }
         clv_index_entry entry;
         entry.func = entry.var = variable;
         entry.prompt = kvn_script_get_str(*item, "label", "");

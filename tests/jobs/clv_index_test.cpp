@@ -65,6 +65,23 @@ protected:
         click(panel, "New");
         return found;
     }
+    // A variable that the program knows.
+    void take_over(const std::string &known)
+    {
+        const user user([this, known](GtkWidget *browser) {
+            GtkTreeView *const offered = GTK_TREE_VIEW(find_all(browser, GTK_TYPE_TREE_VIEW).at(0));
+            const auto variables_offered = table_column(offered, 2);
+            for (const std::string &there : names()) // once is enough
+                EXPECT_EQ(std::ranges::count(variables_offered, there), 0);
+            const auto row =
+                static_cast<int>(std::ranges::find(variables_offered, known) - variables_offered.begin());
+            GtkTreePath *const path = gtk_tree_path_new_from_indices(row, -1);
+            gtk_tree_view_set_cursor(offered, path, nullptr, FALSE);
+            gtk_tree_path_free(path);
+            click(browser, "Select");
+        });
+        click(panel, "Add");
+    }
     void edit(const std::function<void(GtkWidget *editor)> &act)
     {
         const user user(act);
@@ -164,19 +181,8 @@ TEST_F(index_panel, a_new_job_counter_starts_where_the_user_wants)
 TEST_F(index_panel, takes_over_counters_that_the_program_knows)
 {
     open(INDEX_PAGE);
-    for (const char *known : {"chapter", "sheet"}) {
-        const user user([known](GtkWidget *browser) {
-            GtkTreeView *const offered = GTK_TREE_VIEW(find_all(browser, GTK_TYPE_TREE_VIEW).at(0));
-            const auto names = table_column(offered, 2);
-            EXPECT_EQ(std::ranges::count(names, "chapter"), strcmp(known, "chapter") == 0); // once is enough
-            const auto row = static_cast<int>(std::ranges::find(names, known) - names.begin());
-            GtkTreePath *const path = gtk_tree_path_new_from_indices(row, -1);
-            gtk_tree_view_set_cursor(offered, path, nullptr, FALSE);
-            gtk_tree_path_free(path);
-            click(browser, "Select");
-        });
-        click(panel, "Add");
-    }
+    for (const char *known : {"chapter", "sheet"})
+        take_over(known);
     EXPECT_THAT(names(), ElementsAre("chapter", "sheet"));
     ASSERT_TRUE(clv_index_write_templ_file(panel, files.path()));
     EXPECT_EQ(job_names_write(files.path(), index_script_read(files.path())), "")
@@ -188,6 +194,17 @@ TEST_F(index_panel, takes_over_counters_that_the_program_knows)
            "  }\n}\n";
     EXPECT_EQ(job_names_write(files.path(), index_script_read(files.path())), "");
     EXPECT_THAT(read_text(files.file("num-script")), HasSubstr("chapter, sheet, page_number"));
+}
+
+TEST_F(index_panel, the_metadata_says_what_the_job_has_a_field_for)
+{
+    open(INDEX_JOB);
+    take_over("xmp_author");
+    ASSERT_TRUE(clv_index_write_templ_file(panel, files.path()));
+    EXPECT_EQ(job_names_write(files.path(), index_script_read(files.path())), "");
+    EXPECT_THAT(read_text(files.file("index-strings")),
+                testing::AllOf(HasSubstr("<dc:creator><rdf:Seq><rdf:li>%:xml:s(xmp_author)"),
+                               Not(HasSubstr("(xmp_rights)"))));
 }
 
 TEST_F(index_panel, a_variable_in_use_stays)

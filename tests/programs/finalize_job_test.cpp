@@ -313,15 +313,14 @@ TEST_F(finalize_job, what_a_job_has_fields_for_is_in_all_its_files)
         "xmp_title",        "xmp_author",     "xmp_description",   "xmp_subject",
         "xmp_keywords",     "xmp_rights",     "xmp_copyright",     "xmp_creator",
         "xmp_webstatement", "tifftag_artist", "tifftag_copyright", "tifftag_image_description"};
-    job_index_fields fields;
+    std::string values = "string job_name \"Deeds\" string finalize_path \"" + home / "out" + "\"";
     for (const std::string &name : names) {
-        clv_index_entry &field = fields.job.emplace_back();
-        field.func = field.var = name;
-        field.index_typ = INDEX_JOB;
-        field.data_typ = INDEX_STRING;
-        field.declare = 1;
-        field.def = typed(name);
+        values += " string " + name;
+        lex_write_strh(values, typed(name));
     }
+    folder.file("job-index", "group \"NameVariables\" { " + values + " string job_id \"17\" }");
+    job_index_fields fields;
+    fields.built_in = names;
     const auto exported = [this](const job_index_fields &of_job) {
         files.index_list = job_names_get_list(folder.path(), of_job);
         activate({"image", "tif", "tiffassemble", "pdf", "pdfassemble", "tesseract", "tesseract_mpage"});
