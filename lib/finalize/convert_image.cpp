@@ -196,7 +196,7 @@ class info_keys
 public:
     explicit info_keys(const job &wanted) : path_(wanted.custom_info_file), prefix_(wanted.prefix + "_")
     {
-        cre_dir(nullptr, clv_split_path_file(path_).directory.c_str());
+        cre_dir(nullptr, std::filesystem::path(path_).parent_path().c_str());
         file_ = kvn_cfg_new(path_.empty() ? nullptr : path_.c_str(), LOCK_MODE_NONE);
         if (!file_ || file_->read_error)
             fail();
@@ -263,18 +263,18 @@ void write_profile_info(const job &wanted)
 void write_checksum(const job &wanted, const std::string &of)
 {
     const algorithm &checksum = wanted.checksum ? *wanted.checksum : *ALGORITHMS;
+    const std::filesystem::path output = wanted.output();
     const std::string digest = checksum.digest ? checksum.digest(of.c_str()) : "0";
     if (digest.empty())
         throw failure{"convert_image_checksum: ERROR read file>" + of + "<\n"};
     if (checksum.digest && clv_str_same(wanted.checksum_file, "on")) {
         const std::string path = wanted.output() + "." + checksum.extension;
-        const auto [directory, file] = clv_split_path_file(wanted.output());
-        cre_dir(nullptr, directory.c_str()); // the output itself may come later
-        if (replace_file(path.c_str(), digest + " *" + file) != REPLACE_OK)
+        cre_dir(nullptr, output.parent_path().c_str()); // the output itself may come later
+        if (replace_file(path.c_str(), digest + " *" + output.filename().string()) != REPLACE_OK)
             throw failure{"convert_image_checksum: ERROR Create checksum file>" + path + "<\n"};
     }
     if (checksum.digest) // also for who has no other place for it
-        printf("%s *%s\n", digest.c_str(), clv_split_path_file(wanted.output()).file.c_str());
+        printf("%s *%s\n", digest.c_str(), output.filename().c_str());
     if (wanted.custom_info_file.empty())
         return;
     info_keys keys(wanted);
@@ -301,6 +301,8 @@ channels channels_of(const magick_wand &image)
 
 void write_image_info(const job &wanted)
 {
+    if (wanted.custom_info_file.empty())
+        throw failure{"ERROR -info needs -custom-info-file\n", true};
     printf("kvn-convert-image: get image infos\n");
     const magick_wand image = magick_new();
     magick_read(image, wanted.input().c_str(), MAGICK_FIRST_PAGE);

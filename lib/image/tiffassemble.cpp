@@ -185,7 +185,7 @@ try {
         return bias.result;
 
     LogPrint(0, "tiffassemble: open dst file >%s<\n", job.output.c_str());
-    cre_dir(nullptr, clv_split_path_file(job.output).directory.c_str());
+    cre_dir(nullptr, std::filesystem::path(job.output).parent_path().c_str());
     std::optional<tiffassemble_result> result; // none: it did not come to the pages
     const replace_result written = replace_file(job.output.c_str(), [&](FILE *out) {
         result = write_pages(job, bias.tiff.get(), out);

@@ -2,7 +2,6 @@
 #include "foundation/clv_args.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
-#include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "image/magick_limits.h"
 #include "pdf_document.h"
@@ -13,6 +12,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <filesystem>
 #include <unistd.h>
 
 namespace
@@ -42,7 +42,7 @@ bool save_document(const pdf_options &options, const std::string &path, FILE *pi
     };
     if (piped)
         return write(piped) == 0 && fclose(piped) == 0 && pages == options.pages.size();
-    cre_dir(nullptr, clv_split_path_file(path).directory.c_str());
+    cre_dir(nullptr, std::filesystem::path(path).parent_path().c_str());
     const replace_result result = replace_file(path.c_str(), write);
     if (result == REPLACE_OK)
         return pages == options.pages.size();

@@ -75,6 +75,10 @@ static_assert(std::size(OPTIONS) == PDF_OPTIONS && OPTIONS[TMP_PATH].id == TMP_P
 constexpr int METADATA[] = {AUTHOR,  TITLE,  SERIAL,   DEVICENAME,   VERSION,
                             SUBJECT, RIGHTS, KEYWORDS, WEBSTATEMENT, MARKER};
 
+// Who gives one of these wants it in the document, also where no option says in which form.
+constexpr int TOLD[] = {TITLE,  AUTHOR,    SUBJECT,      DESCRIPTION, KEYWORDS,
+                        RIGHTS, COPYRIGHT, WEBSTATEMENT, MARKER};
+
 bool is_number(std::string_view text)
 {
     return !text.empty() && text.size() < 10 && text.find_first_not_of("0123456789") == text.npos;
@@ -198,6 +202,11 @@ pdf_options read_options(int argc, char **argv, std::string &echo)
         else // getopt has said what
             options.understood = false;
     options.pages.assign(argv + std::min(optind, argc), argv + argc);
+    const bool is_told = std::ranges::any_of(TOLD, [&](int id) { return !options[id].empty(); });
+    if (is_told && (options[HASPDF] + options[HASXMP] + options[XMP_FILE] + options[PARAMETERFILE]).empty()) {
+        options[HASPDF] = OPTIONS[HASPDF].otherwise;
+        options[HASXMP] = OPTIONS[HASXMP].otherwise;
+    }
     return options;
 }
 
@@ -213,8 +222,7 @@ std::string usage()
         "pdfassemble -outfile letter.pdf page-1.jpg page-2.tif\n"
         "\n"
         "-outfile filename    -  the document; - is standard output\n"
-        "-hasxmp              -  with metadata as XMP\n"
-        "-haspdf              -  with metadata as PDF knows it by itself\n"
+        "-hasxmp, -haspdf     -  with metadata in one of its two forms only\n"
         "-compr yes|no        -  pages are compressed\n"
         "-resample dpi        -  pages get so many dots per inch\n"
         "\n"

@@ -341,6 +341,10 @@ TEST_F(pdfassemble_program, metadata_comes_from_options_then_the_parameter_file_
           "Producer:        Korvane V6.02.43 ", "Metadata Stream: no\n"})
         EXPECT_THAT(info, HasSubstr(line));
 
+    info = document({"-title", "Alone"}, nullptr);
+    EXPECT_THAT(info, HasSubstr("Title:           Alone\n"));
+    EXPECT_THAT(info, HasSubstr("Metadata Stream: yes\n"));
+
     std::string xmp = document({"-hasxmp", "-title", "a < b", "-keywords", "x;y"}, "-meta");
     for (const char *part : {"a &lt; b", "<rdf:li>x</rdf:li><rdf:li>y</rdf:li>", "http://www."})
         EXPECT_THAT(xmp, HasSubstr(part));
