@@ -235,6 +235,13 @@ void magick_read(const magick_wand &wand, const char *path, magick_pages pages)
         MagickSetImageFilename(wand.get(), ""); // else it would be written there
         MagickSetImageOrientation(wand.get(), static_cast<OrientationType>(orientations[page]));
     }
+    // Smaller copies, for a quick look, are no pages.
+    for (size_t page = MagickGetNumberImages(wand.get()); page-- > 1;) {
+        MagickSetIteratorIndex(wand.get(), static_cast<ssize_t>(page));
+        const magick_memory<char> kind(MagickGetImageProperty(wand.get(), "tiff:subfiletype"));
+        if (kind && std::string_view(kind.get()) == "REDUCEDIMAGE")
+            MagickRemoveImage(wand.get());
+    }
     MagickSetFirstIterator(wand.get());
 }
 

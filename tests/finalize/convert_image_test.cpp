@@ -108,6 +108,13 @@ TEST_F(convert_image, no_page_gets_lost)
     EXPECT_EQ(convert({"two.tif", "out.png"}), 1);
     EXPECT_THAT(said, HasSubstr("png files hold one page, not 2"));
     EXPECT_FALSE(std::filesystem::exists("out.png"));
+
+    const clv_tiff second = clv_TIFFOpen("two.tif", "r+");
+    TIFFSetDirectory(second.get(), 1);
+    TIFFSetField(second.get(), TIFFTAG_SUBFILETYPE, FILETYPE_REDUCEDIMAGE); // a small copy of the first
+    TIFFRewriteDirectory(second.get());
+    EXPECT_EQ(convert({"two.tif", "out.png"}), 0) << said;
+    EXPECT_EQ(clv_img_check_get_wh("out.png").width, PAGE.width);
 }
 
 // All pages of a long document at once would take all memory.
