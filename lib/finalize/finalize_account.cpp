@@ -12,6 +12,7 @@
 #include <glib.h>
 #include <pwd.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 static std::string name_of(uid_t user)
 {
@@ -26,16 +27,23 @@ std::string finalize_account_of(const std::string &request_file)
     struct stat its;
     if (stat(request_file.c_str(), &its) != 0)
         return {};
-    const std::string owner = name_of(its.st_uid), named = finalize_request_user(request_file);
-    if (named.empty() || named == owner)
-        return owner;
+    const std::string us = g_get_user_name(), named = finalize_request_user(request_file);
+    if (!named.empty() && named != us)
+        return named;
+    if (its.st_uid == geteuid())
+        return us;
     // Some network disks show all files as one user's: there only the name tells.
     const auto our_next = new_file_status(clv_split_path_file(request_file).directory);
-    return our_next && our_next->st_uid == its.st_uid ? named : owner;
+    return !named.empty() && our_next && our_next->st_uid == its.st_uid ? us : name_of(its.st_uid);
 }
 
 bool finalize_is_ours(const std::string &request_file)
 {
+    // Thousands may lie there: where the disk knows our files by their owner, most need not be read.
+    struct stat its, lock;
+    if (stat(request_file.c_str(), &its) == 0 && its.st_uid != geteuid() &&
+        stat(finalize_queue_lock(g_get_user_name()).c_str(), &lock) == 0 && lock.st_uid == geteuid())
+        return false;
     return finalize_account_of(request_file) == g_get_user_name();
 }
 

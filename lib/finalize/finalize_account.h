@@ -9,7 +9,7 @@
 // Several accounts may share a home. Each job is finalized by the one that asked for it, with the rights of
 // that one: into its private folders, and with whatever the job's naming script may run.
 
-// Who has asked: whoever owns the request, or anybody could have a colleague run his job.
+// Who has asked. Ours is only what we own: else anybody could have a colleague run his job.
 std::string finalize_account_of(const std::string &request_file);
 bool finalize_is_ours(const std::string &request_file);
 

@@ -179,16 +179,20 @@ void finalize_queue::look_on()
     look_at_others(finalize_get_all_status());
 }
 
-void finalize_queue::look_at_others(std::map<std::string, finalize_status> jobs)
+void finalize_queue::look_at_others(const std::map<std::string, finalize_status> &jobs)
 {
+    std::map<std::string, finalize_status> now;
+    for (const auto &job : jobs)
+        if (job.second == FINALIZE_STATUS_RUNNING || job.second == FINALIZE_STATUS_PAUSE)
+            now.insert(job);
     for (const finalize_row &row : rows_)
         if (!row.has_ended())
-            jobs.erase(row.job_id);
-    if (others_jobs_ != jobs) { // to read each of them every second would take a network disk too long
-        others_ = finalize_rows_of_others(jobs);
+            now.erase(row.job_id);
+    if (others_jobs_ != now) { // to read each of them every second would take a network disk too long
+        others_ = finalize_rows_of_others(now);
         for (const finalize_row &row : others_) // it may have been ours
             erase(row.job_id);
-        others_jobs_ = std::move(jobs);
+        others_jobs_ = std::move(now);
     }
     finalize_rows_follow(others_);
     show();

@@ -85,7 +85,7 @@ private:
 
     std::string open();
     void look_on();
-    void look_at_others(std::map<std::string, finalize_status> jobs);
+    void look_at_others(const std::map<std::string, finalize_status> &jobs);
     void show();
     void add(const std::string &job_id, finalize_status status);
     void take_new();

@@ -145,8 +145,6 @@ std::vector<finalize_row> finalize_rows_of_others(const std::map<std::string, fi
 {
     std::vector<finalize_row> rows;
     for (const auto &[job_id, status] : jobs) {
-        if (status != FINALIZE_STATUS_RUNNING && status != FINALIZE_STATUS_PAUSE)
-            continue;
         finalize_row row;
         row.job_id = job_id;
         const std::string request = finalize_request_file(job_id);

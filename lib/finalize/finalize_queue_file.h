@@ -39,6 +39,6 @@ void finalize_row_look(finalize_row &row);
 
 // 0, or a finalize_err: what the request says of the job.
 int finalize_row_read(const std::string &request_file, finalize_row &row);
-// What colleagues have asked for and is still to do, of these jobs; and how that is doing now.
+// What colleagues have asked for, of these jobs that are still to be done; and how that is doing now.
 std::vector<finalize_row> finalize_rows_of_others(const std::map<std::string, finalize_status> &jobs);
 void finalize_rows_follow(std::vector<finalize_row> &others);

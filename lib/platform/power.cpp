@@ -60,7 +60,13 @@ static int open_needed_file()
     return made < 0 ? open(power_needed_file.c_str(), FLAGS) : made;
 }
 
-power_needed::power_needed() : file_(open_needed_file()) { flock(file_.fd, LOCK_SH | LOCK_NB); }
+power_needed::power_needed() : file_(open_needed_file())
+{
+    // Who asks holds it alone for a moment. One who kept it would not keep us.
+    for (int tries = 100; flock(file_.fd, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK && tries > 0;
+         --tries)
+        g_usleep(1000);
+}
 
 bool power_needed::by_another()
 {
