@@ -27,7 +27,6 @@
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"
-#include "platform/new_file_status.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
 #include "users/modes.h"
@@ -115,16 +114,6 @@ void check_rights(const std::vector<std::string> &folders)
             refuse_path(folder);
 }
 
-// By the clock of the disk that the files go to: a file server's may be minutes apart from ours.
-std::timespec time_at(const std::string &directory)
-{
-    if (const auto made = new_file_status(existing_part(directory)))
-        return made->st_ctim;
-    std::timespec now;
-    clock_gettime(CLOCK_REALTIME, &now);
-    return now;
-}
-
 std::string value_of(const std::string &job_files_path, const std::string &variable)
 {
     std::shared_ptr<kvn_cfg> index;
@@ -181,6 +170,7 @@ private:
                           : lang_get_string("finalize", "The job has no pages to finalize."));
         if (request_.mode != FINALIZE_JOB)
             check_paths({request_.capture_path}); // it will be deleted
+        request_.earlier = finalize_own_requests(request_.capture_path);
         job_files_ = kvn_cfg_gen_job_files_path(request_.capture_path.c_str());
         if (!job_files_.empty())
             request_.job_name = value_of(job_files_, "job_name");
@@ -241,7 +231,7 @@ private:
             name_set_first_page(*script_, *pages);
         for (const char *function :
              {"__format_init__", "__custom_format_init__", "__func_generate_path_check_list__",
-              "__func_generate_file_check_list__"})
+              "__func_generate_file_check_list__", "__func_generate_multi_page_names__"})
             exec(function);
 
         request_.del_dst_dir = no_checks;
@@ -249,7 +239,8 @@ private:
         request_.dst_paths = distinct(script_->path_check_list, script_->path_create_list);
         check_disks(request_.dst_paths);
         check_rights(request_.dst_paths);
-        const std::timespec now = time_at(request_.dst_paths.empty() ? "/" : request_.dst_paths.front());
+        const std::timespec now =
+            finalize_disk_time(request_.dst_paths.empty() ? "/" : request_.dst_paths.front());
         request_.asked = static_cast<int>(now.tv_sec);
         request_.asked_nanoseconds = static_cast<int>(now.tv_nsec);
         if (ask) {
@@ -311,7 +302,11 @@ private:
             return;
         std::ranges::sort(earlier);
         earlier = is_complete ? distinct(earlier) : existing;
-        switch (talk.directories_exist ? talk.directories_exist(existing, earlier) : ANSWER_CANCEL) {
+        // What has the name of a new file would end a job that only adds.
+        const bool can_merge = std::ranges::none_of(
+            script_->file_check_list, [](const std::string &file) { return clv_exists(file.c_str()); });
+        switch (talk.directories_exist ? talk.directories_exist(existing, earlier, can_merge)
+                                       : ANSWER_CANCEL) {
         case ANSWER_DELETE: request_.del_dst_dir = !earlier.empty(); break;
         case ANSWER_OVERWRITE: break;
         case ANSWER_MERGE: request_.merge = true; break;

@@ -33,9 +33,10 @@ std::string clv_delete_job_question(const std::vector<job_row> &jobs); // by nam
 enum finalize_answer { ANSWER_CANCEL, ANSWER_DELETE, ANSWER_OVERWRITE, ANSWER_MERGE, ANSWER_EDIT };
 struct finalize_talk {
     // Any answer. `earlier`: what "Delete" removes, the files of earlier jobs of this name, or the
-    // directories that may hold such; with none of them it is no answer.
+    // directories that may hold such; with none of them it is no answer. Nor is "Merge" when it can only
+    // fail.
     std::function<finalize_answer(const std::vector<std::string> &paths,
-                                  const std::vector<std::string> &earlier)>
+                                  const std::vector<std::string> &earlier, bool can_merge)>
         directories_exist;
     // Overwrite, edit or cancel; `stay`: they are not overwritten, since another job has made them, or the
     // directories are to be kept as they are.

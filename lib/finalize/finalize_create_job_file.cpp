@@ -115,6 +115,7 @@ private:
         // A disk that is not there; its job can still be deleted.
         if (request_.mode != DELETE_ONLY && !clv_is_dir(request_.capture_path.c_str()))
             fail(FINALIZE_ERR_INVALID_CAPTURE_PATH, "No capture path >%s<", request_.capture_path.c_str());
+        request_.earlier = finalize_own_requests(request_.capture_path);
         work_dir_ = gen_path({KVN_ENV.path_drx_tmp, job_id_});
         cre_dir(nullptr, work_dir_.c_str());
         cre_dir(nullptr, capture("log").c_str());
@@ -591,6 +592,27 @@ private:
                  file.c_str());
     }
 
+    bool is_marked_only() const
+    {
+        return request_.images == MARKED_IMAGES || request_.images == MARKED_IMAGES_NORMAL;
+    }
+
+    // The job has fewer pages than it had when it was finalized last: where its files are replaced, those of
+    // the others go. One that makes all its files under new names adds to what is there.
+    void remove_outdated(const std::unordered_set<std::string_view> &names)
+    {
+        const auto kind_of = [](const std::string &file) { return directory_of(file) + clv_split_ext(file); };
+        const std::vector<std::string> last = finalize_own_files(request_.capture_path);
+        std::unordered_set<std::string> replaced;
+        for (const std::string &file : last)
+            if (names.contains(file))
+                replaced.insert(kind_of(file));
+        for (const std::string &file : last)
+            if (!names.contains(file) && replaced.contains(kind_of(file)) &&
+                finalize_maker_of(file, request_) == MAKER_NAMED)
+                put(CMD_DELETE_FILE, {file});
+    }
+
     // No file of a job may take the place of another.
     void check_outputs()
     {
@@ -606,7 +628,7 @@ private:
                 minds_case = disk_minds_case(image_path_);
             return !*minds_case;
         };
-        removal_ = "\n";
+        removal_ = finalize_removal_head(request_);
         size_t number = 0;
         auto next = files_of_.begin();
         for (const std::string &file : script_->file_check_list) {
@@ -631,6 +653,8 @@ private:
             check_maker(file);
             removal_ += finalize_write_cmd(CMD_DELETE_FILE, {file});
         }
+        if (!request_.merge && !request_.del_dst_dir && !is_marked_only())
+            remove_outdated(names);
         if (trace_)
             removal_ += finalize_write_cmd(CMD_DELETE_FILE, {trace_->file()});
         removal_ += "\n" + finalize_write_cmd(CMD_DELETE_EMPTY_DIR, {image_path_}) +

@@ -4,6 +4,7 @@
 #include "config/kvn_version.h"
 #include "finalize/finalize_exec_run.h"
 #include "finalize/finalize_hidden.h"
+#include "finalize/finalize_maker.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -120,6 +121,7 @@ finalize_exec_result finalize_exec_request(const std::string &request_file, cons
     job.request.asked = kvn_cfg_id_get_int(request->root, "FinalizeJob.Asked", 0);
     job.request.asked_nanoseconds = kvn_cfg_id_get_int(request->root, "FinalizeJob.AskedNanoseconds", 0);
     job.request.changes = kvn_cfg_id_get_int(request->root, "FinalizeJob.Changes", -1);
+    job.request.earlier = finalize_own_requests(job.capture_path);
     if (has_ended(*request))
         return tidy(*request, job.capture_path);
     if (!clv_is_dir(job.capture_path.c_str())) // a disk that is not there

@@ -4,7 +4,10 @@
 #include "config/kvn_cfg_whole.h"
 #include "finalize/finalize_err.h"
 #include "finalize/finalize_marker.h"
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "platform/new_file_status.h"
 
 #include <ctime>
 #include <sys/stat.h>
@@ -115,14 +118,31 @@ int finalize_request_write(const std::string &path, const finalize_job_request &
     return kvn_cfg_write_whole(*cfg, path);
 }
 
-bool finalize_request_is_older(const finalize_job_request &request, const std::string &file, bool by_content)
+std::timespec finalize_disk_time(std::string directory)
 {
+    while (!clv_is_dir(directory.c_str()))
+        directory = clv_split_path_file(directory).directory;
+    if (const auto made = new_file_status(directory))
+        return made->st_ctim;
+    std::timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    return now;
+}
+
+bool finalize_request_is_older(const finalize_job_request &request, const std::string &file)
+{
+    using moment = std::pair<long, long>;
     struct stat status;
     if (!request.asked || stat(file.c_str(), &status) != 0)
         return false;
-    const std::timespec &time = by_content ? status.st_mtim : status.st_ctim;
-    return std::pair<long, long>(time.tv_sec, request.asked_nanoseconds ? time.tv_nsec : 0) > // or unknown
-           std::pair<long, long>(request.asked, request.asked_nanoseconds);
+    const moment changed(status.st_ctim.tv_sec, request.asked_nanoseconds ? status.st_ctim.tv_nsec : 0);
+    if (changed <= moment(request.asked, request.asked_nanoseconds)) // or unknown
+        return false;
+    // What seems to come from the future was there before somebody set the clock back.
+    if (changed.first <= time(nullptr))
+        return true;
+    const std::timespec now = finalize_disk_time(clv_split_path_file(file).directory);
+    return changed <= moment(now.tv_sec, now.tv_nsec);
 }
 
 int finalize_request_set_image_path(const std::string &path, const std::string &image_path)

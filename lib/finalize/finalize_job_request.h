@@ -1,5 +1,6 @@
 #pragma once
 
+#include <ctime>
 #include <string>
 #include <vector>
 
@@ -32,14 +33,16 @@ struct finalize_job_request {
     std::string finalize_user, kvn_finalize_user; // of the operating system and of the program
     std::vector<std::string> dst_paths;           // the directories that it writes to
     std::string image_path;                       // the job's own one; known once it runs
+    std::vector<std::string> earlier;             // of this very job, by their times: see finalize_maker.h
 };
 
 // 0, or a finalize_err. A request that does not belong to this job id is refused.
 int finalize_request_read(const std::string &path, const std::string &job_id, finalize_job_request &request);
 std::string finalize_request_user(const std::string &path); // finalize_user; empty: it cannot be read
 int finalize_request_write(const std::string &path, const finalize_job_request &request);
+// By the clock of the disk that has the directory: a file server's may be minutes apart from ours.
+std::timespec finalize_disk_time(std::string directory);
 // The file has come, or has changed, since it was decided what becomes of those that exist. While the job
-// waits, only others write. `by_content`: one that has only got its name since is no newer.
-bool finalize_request_is_older(const finalize_job_request &request, const std::string &file,
-                               bool by_content = false);
+// waits, only others write.
+bool finalize_request_is_older(const finalize_job_request &request, const std::string &file);
 int finalize_request_set_image_path(const std::string &path, const std::string &image_path);

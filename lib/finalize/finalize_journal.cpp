@@ -270,9 +270,12 @@ void finalize_journal::wait_with(const std::string &made, const std::string &nam
 void finalize_journal::take(const std::string &made, const std::string &name)
 {
     std::error_code error; // of a folder, all
+    share_file(made);
     for (std::filesystem::recursive_directory_iterator at(made, error), end; !error && at != end;
-         at.increment(error))
+         at.increment(error)) {
+        share_file(at->path());
         changed_.push_back(at->path());
+    }
     kind_ = CREATE;
     wait_with(made, name);
 }

@@ -6,6 +6,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "platform/sync_files.h"
 
 #include <algorithm>
 #include <array>
@@ -23,6 +24,7 @@ constexpr char MARK[] = "user.korvane"; // short: with a short text it lies with
 
 struct file_mark {
     std::string request, name;
+    std::string folder; // in which it was made; empty: it is there
 };
 
 std::string request_text(const finalize_job_request &job)
@@ -31,23 +33,31 @@ std::string request_text(const finalize_job_request &job)
                              static_cast<unsigned>(job.asked_nanoseconds));
 }
 
+// The folder of a file, also when it is called otherwise at another computer.
+std::string folder_text(const std::string &file)
+{
+    struct stat status;
+    return stat(directory_of(file).c_str(), &status) == 0
+               ? clv_strdup_printf("%llx", static_cast<unsigned long long>(status.st_ino))
+               : "";
+}
+
 std::string time_text(const struct stat &status)
 {
     return clv_strdup_printf("%llx", static_cast<unsigned long long>(status.st_mtim.tv_sec));
 }
 
-// "6776d1c0 6776d1b2.1f3a Akte 12": when the file was written, the request, the job's name.
+// "6776d1c0 6776d1b2.1f3a/2c01 Akte 12": when the file was written, the request, the folder, the job's name.
 std::optional<file_mark> read_mark(const std::string &file)
 {
     std::array<char, 4096> bytes;
     const ssize_t size = getxattr(file.c_str(), MARK, bytes.data(), bytes.size());
-    if (size < 0 && errno == EACCES) // who may not even read it has not made it
+    if (size < 0 && errno == EACCES && clv_exists(file.c_str())) // who may not even read it has not made it
         return file_mark{"", "?"};
-    std::string text;
-    if (size > 0)
-        text.assign(bytes.data(), static_cast<size_t>(size));
-    else if (size < 0 && errno == ENOTSUP)
-        text = finalize_marks_get(file);
+    const bool is_home_s = size < 0 && errno == ENOTSUP; // which knows the folder
+    const std::string text = size > 0    ? std::string(bytes.data(), static_cast<size_t>(size))
+                             : is_home_s ? finalize_marks_get(file)
+                                         : "";
     if (text.empty())
         return {};
     const size_t time_end = text.find(' '), request_end = text.find(' ', time_end + 1);
@@ -55,22 +65,35 @@ std::optional<file_mark> read_mark(const std::string &file)
     if (time_end == text.npos || request_end == text.npos || stat(file.c_str(), &status) != 0 ||
         text.substr(0, time_end) != time_text(status))
         return {};
-    return file_mark{text.substr(time_end + 1, request_end - time_end - 1), text.substr(request_end + 1)};
+    file_mark mark{text.substr(time_end + 1, request_end - time_end - 1), text.substr(request_end + 1), ""};
+    if (const size_t folder = mark.request.find('/'); folder != text.npos) {
+        mark.folder = is_home_s ? "" : mark.request.substr(folder + 1);
+        mark.request.resize(folder);
+    }
+    return mark;
+}
+
+finalize_maker maker_of(const std::optional<file_mark> &mark, const finalize_job_request &job)
+{
+    if (!mark)
+        return MAKER_UNKNOWN;
+    const bool is_renamed = std::ranges::find(job.earlier, mark->request) != job.earlier.end();
+    if (mark->name != job.job_name && !is_renamed)
+        return MAKER_ANOTHER;
+    if (mark->request == request_text(job))
+        return MAKER_THIS;
+    return mark->name.empty() ? MAKER_UNKNOWN : MAKER_NAMED;
 }
 
 } // namespace
-
-std::string finalize_mark_text(const finalize_job_request &job)
-{
-    return request_text(job) + ' ' + job.job_name;
-}
 
 void finalize_mark(const std::string &file, const finalize_job_request &job, const std::string &name)
 {
     struct stat status;
     if (stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode))
         return;
-    const std::string text = time_text(status) + ' ' + finalize_mark_text(job);
+    const std::string text = time_text(status) + ' ' + request_text(job) + '/' +
+                             folder_text(name.empty() ? file : name) + ' ' + job.job_name;
     if (setxattr(file.c_str(), MARK, text.data(), text.size(), 0) != 0 && errno == ENOTSUP)
         finalize_marks_put(file, name.empty() ? file : name, text);
 }
@@ -89,14 +112,7 @@ void finalize_mark_copy(const std::string &file, const std::string &copy, const 
 
 finalize_maker finalize_maker_of(const std::string &file, const finalize_job_request &job)
 {
-    const auto mark = read_mark(file);
-    if (!mark)
-        return MAKER_UNKNOWN;
-    if (mark->name != job.job_name)
-        return MAKER_ANOTHER;
-    if (mark->request == request_text(job))
-        return MAKER_THIS;
-    return mark->name.empty() ? MAKER_UNKNOWN : MAKER_NAMED;
+    return maker_of(read_mark(file), job);
 }
 
 std::string finalize_maker_name(const std::string &file)
@@ -127,14 +143,18 @@ finalize_found finalize_find(const std::string &directory, const finalize_job_re
     for (; !error && at != std::filesystem::recursive_directory_iterator(); at.increment(error)) {
         std::error_code gone;
         const std::string path = at->path().string();
-        if (at->symlink_status(gone).type() == std::filesystem::file_type::regular &&
-            !at->path().filename().string().starts_with('.'))
-            switch (finalize_maker_of(path, job)) {
-            case MAKER_THIS:
-            case MAKER_NAMED: found.earlier.push_back(path); break;
-            case MAKER_UNKNOWN: found.has_unknown = true; break;
-            case MAKER_ANOTHER: break;
-            }
+        const bool is_hidden = at->path().filename().string().starts_with('.');
+        if (at->symlink_status(gone).type() == std::filesystem::file_type::regular && !is_hidden) {
+            const auto mark = read_mark(path);
+            const bool is_there = mark && (mark->folder.empty() || mark->folder == folder_text(path));
+            const finalize_maker maker = maker_of(mark, job);
+            if (is_there && (maker == MAKER_THIS || maker == MAKER_NAMED) && mark->name == job.job_name)
+                found.earlier.push_back(path);
+            else if (maker != MAKER_ANOTHER) // such as a copy that somebody has put aside
+                found.has_unknown = true;
+        }
+        if (is_hidden)
+            at.disable_recursion_pending();
         found.is_complete = std::chrono::steady_clock::now() < until;
         if (!found.is_complete)
             break;
@@ -147,19 +167,41 @@ std::string finalize_removal_file(const std::string &capture_path)
     return gen_path({capture_path, "log", "finalize-rem.job-pre"});
 }
 
-std::vector<std::string> finalize_own_files(const std::string &capture_path)
+// What the commands of this kind name there.
+static std::vector<std::string> named_in_removal(const std::string &capture_path, int wanted)
 {
-    std::vector<std::string> files;
+    std::vector<std::string> all;
     const std::string removal = finalize_removal_file(capture_path);
     auto list = clv_exists(removal.c_str()) ? clv_lex_buf_file_new(removal.c_str()) : nullptr;
     if (!list)
-        return files;
+        return all;
     auto lex = finalize_lex_new();
     clv_lex_set_buf(*lex, std::move(list));
     for (int word; (word = clv_next_token(*lex).id) != LEX_END;)
-        if (finalize_command command; word == CMD_DELETE_FILE && !finalize_read_arguments(*lex, "S", command))
-            files.push_back(command.texts[0]);
-    return files;
+        if (finalize_command command; word == wanted && !finalize_read_arguments(*lex, "S", command))
+            all.push_back(command.texts[0]);
+    return all;
+}
+
+std::vector<std::string> finalize_own_files(const std::string &capture_path)
+{
+    return named_in_removal(capture_path, CMD_DELETE_FILE);
+}
+
+std::vector<std::string> finalize_own_requests(const std::string &capture_path)
+{
+    return named_in_removal(capture_path, CMD_INFO);
+}
+
+std::string finalize_removal_head(const finalize_job_request &job)
+{
+    constexpr size_t MOST = 100;
+    std::vector<std::string> all = job.earlier;
+    all.push_back(request_text(job));
+    std::string text = "\n";
+    for (size_t i = all.size() > MOST ? all.size() - MOST : 0; i < all.size(); ++i)
+        text += finalize_write_cmd(CMD_INFO, {all[i]});
+    return text;
 }
 
 std::vector<std::string> finalize_unmarked_files(const std::string &capture_path,

@@ -9,7 +9,7 @@
 // Whose a finished file is. What finalize makes carries a mark with the job's name: an extended attribute,
 // which goes where the file goes, and outlives the job, its home and any kill. On disks that keep none, the
 // home remembers it (finalize_marks.h). Once somebody has changed the file, the mark counts no more. A file
-// without one is nobody's that we know.
+// without one is nobody's that we know. A job that has got another name knows its files by its requests.
 
 enum finalize_maker {
     MAKER_UNKNOWN,
@@ -20,7 +20,6 @@ enum finalize_maker {
 
 // `name`: the one that it gets next; empty: it keeps its own.
 void finalize_mark(const std::string &file, const finalize_job_request &job, const std::string &name = {});
-std::string finalize_mark_text(const finalize_job_request &job); // the request, a blank and the job's name
 // The copy is as old as the file. When it takes the file's place again, `job` has not lost what was its own.
 void finalize_mark_copy(const std::string &file, const std::string &copy, const finalize_job_request &job);
 finalize_maker finalize_maker_of(const std::string &file, const finalize_job_request &job);
@@ -42,6 +41,9 @@ finalize_find(const std::string &directory, const finalize_job_request &job,
 // What the job names as its finished files, of its last request. Its commands may write others besides, such
 // as a register that all jobs add to: those are no job's own.
 std::vector<std::string> finalize_own_files(const std::string &capture_path);
+// The requests for this job, which its removal file begins with.
+std::vector<std::string> finalize_own_requests(const std::string &capture_path);
+std::string finalize_removal_head(const finalize_job_request &job);
 // What the job's own last run has made in these directories, where it has no mark and has not changed since.
 // With the marked files of its name this is what "Delete" means.
 std::vector<std::string> finalize_unmarked_files(const std::string &capture_path,

@@ -12,7 +12,6 @@
 #include <filesystem>
 #include <functional>
 #include <mutex>
-#include <sstream>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <unordered_map>
@@ -52,20 +51,24 @@ std::string version_of(const std::string &file)
 
 using mark_texts = std::unordered_map<std::string, std::string>;
 
-mark_texts read_marks(const std::string &marks_file)
+// From there on. Gives where the last whole pair ends.
+int64_t read_marks(const std::string &marks_file, int64_t start, mark_texts &texts)
 {
-    mark_texts texts;
-    std::istringstream in(clv_read_file(marks_file.c_str()).value_or(""));
-    for (std::string name, text; std::getline(in, name, '\0') && std::getline(in, text, '\0');)
-        texts[name] = text;
-    return texts;
+    const std::string all = clv_read_file(marks_file.c_str(), start).value_or("");
+    size_t at = 0;
+    for (size_t name_end, end;
+         (name_end = all.find('\0', at)) != all.npos && (end = all.find('\0', name_end + 1)) != all.npos;
+         at = end + 1)
+        texts[all.substr(at, name_end - at)] = all.substr(name_end + 1, end - name_end - 1);
+    return start + static_cast<int64_t>(at);
 }
 
-// Thousands of files of one directory are asked for one after the other.
+// Thousands of files of one directory are asked for one after the other, while more are marked.
 struct {
     std::mutex mutex;
     std::string file;
-    struct stat status;
+    ino_t number;
+    int64_t end;
     mark_texts texts;
 } last_read;
 
@@ -94,12 +97,15 @@ std::string finalize_marks_get(const std::string &file)
     if (stat(where.marks_file.c_str(), &status) != 0)
         return {};
     const std::lock_guard lock(last_read.mutex);
-    if (last_read.file != where.marks_file || last_read.status.st_size != status.st_size ||
-        last_read.status.st_ino != status.st_ino) {
-        last_read.texts = read_marks(where.marks_file);
+    if (last_read.file != where.marks_file || last_read.end > status.st_size ||
+        last_read.number != status.st_ino) {
+        last_read.texts.clear();
         last_read.file = where.marks_file;
-        last_read.status = status;
+        last_read.number = status.st_ino;
+        last_read.end = 0;
     }
+    if (last_read.end < status.st_size)
+        last_read.end = read_marks(where.marks_file, last_read.end, last_read.texts);
     const auto found = last_read.texts.find(where.name);
     const std::string version = version_of(file);
     return found != last_read.texts.end() && found->second.starts_with(version)
@@ -111,7 +117,9 @@ void finalize_marks_tidy()
 {
     for (const std::string &name : dir_list(marks_folder().c_str())) {
         const std::string marks_file = gen_path({marks_folder(), name});
-        const std::filesystem::path directory = read_marks(marks_file)[""];
+        mark_texts texts;
+        read_marks(marks_file, 0, texts);
+        const std::filesystem::path directory = texts[""];
         std::error_code error;
         // Where nothing else is there either, the disk may be away.
         if (!std::filesystem::exists(directory, error) && !error &&

@@ -77,7 +77,8 @@ void finalize_dialogs_init(std::function<void(const finalize_job_request &)> req
 {
     finalize_talk_set({
         .directories_exist =
-            [](const std::vector<std::string> &paths, const std::vector<std::string> &earlier) {
+            [](const std::vector<std::string> &paths, const std::vector<std::string> &earlier,
+               bool can_merge) {
                 std::string text = lang_get_string("finalize", "Directorys exist:\n");
                 if (!earlier.empty())
                     text += std::string("\n") +
@@ -88,7 +89,7 @@ void finalize_dialogs_init(std::function<void(const finalize_job_request &)> req
                     listed.insert(listed.end(), earlier.begin(), earlier.end());
                 return ask_paths("FinalizeStartBrowsePath", text.c_str(),
                                  (earlier.empty() ? 0 : LIST_PATH_DELETE) | LIST_PATH_OVERWRITE |
-                                     LIST_PATH_MERGE | LIST_PATH_EDIT | LIST_PATH_CANCEL,
+                                     (can_merge ? LIST_PATH_MERGE : 0) | LIST_PATH_EDIT | LIST_PATH_CANCEL,
                                  listed);
             },
         .files_exist =

@@ -131,7 +131,7 @@ protected:
         job.earlier = done[job.name];
         finalize_talk talk;
         talk.directories_exist = [&](const std::vector<std::string> &,
-                                     const std::vector<std::string> &earlier) {
+                                     const std::vector<std::string> &earlier, bool) {
             for (const auto &[others, theirs] : done)
                 for (const std::string &file : earlier)
                     EXPECT_TRUE(others == job.name || !theirs.contains(file)) << file << " is of " << others;

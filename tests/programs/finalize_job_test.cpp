@@ -4,6 +4,7 @@
 #include "disk_without_marks.h"
 #include "finalize/finalize_account.h"
 #include "finalize/finalize_maker.h"
+#include "foundation/clv_dir.h"
 #include "image/clv_img_check.h"
 #include "image/pdf_image.h"
 #include "image/tiff_rows.h"
@@ -792,6 +793,8 @@ TEST_F(finalize_job, only_what_earlier_jobs_of_the_same_name_have_made_is_delete
         EXPECT_EQ(finalize(), status) << logs();
     };
     finalize_as("Akte 12", 3);
+    std::filesystem::create_directory(home / "out/Akte 12/for the court");
+    process_run({"cp", "-a", home / "out/Akte 12/Akte 12-0001.jpg", home / "out/Akte 12/for the court"});
     finalize_as("Akte 12/2024", 2);
     home.file("out/Akte 12/notes.txt", "of a colleague");
     const std::string corrected = home.file("out/Akte 12/Akte 12-0003.jpg", "by a colleague");
@@ -801,6 +804,7 @@ TEST_F(finalize_job, only_what_earlier_jobs_of_the_same_name_have_made_is_delete
     finalize_as("Akte 12", 1);
     EXPECT_FALSE(exists("out/Akte 12/Akte 12-0002.jpg"));
     EXPECT_TRUE(exists("out/Akte 12/Akte 12-0001.jpg") && exists("out/Akte 12/notes.txt"));
+    EXPECT_EQ(count("out/Akte 12/for the court", ".jpg"), 1u);
     EXPECT_EQ(read_text(corrected), "by a colleague");
     EXPECT_EQ(count("out/Akte 12/2024/Akte 12", ".jpg") + count("out/Akte 12/2024", ".jpg"), 2u);
     finalize_as("Akte 12", 3, FINALIZE_STATUS_ERROR); // the corrected one is in the way
@@ -890,6 +894,80 @@ TEST_F(finalize_job, what_another_job_has_made_is_never_written_over)
     ASSERT_EQ(seteuid(me), 0);
 }
 
+// Pages have left the job, and it has got another name.
+TEST_F(finalize_job, a_job_replaces_its_own_files_and_leaves_none_of_pages_that_have_gone)
+{
+    activate({"image"});
+    format("image").name = "%04d(page_number)";
+    paths.text[JOB_IMAGE_PATH] = home / "out/In";
+    global_prop.no_ask = true;
+    for (const auto &[name, pages] : {std::pair("Deeds", 3), {"Wills", 2}}) {
+        std::filesystem::remove(home / "c/file-list");
+        make_pages(pages);
+        folder.file("job-index", "group \"NameVariables\" { string job_name \"" + std::string(name) + "\" }");
+        build();
+        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+        ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+        EXPECT_EQ(count("out/In", ".jpg"), static_cast<size_t>(pages)) << name;
+    }
+}
+
+// In a folder of its own, which holds the document of a job that is there no more.
+TEST_F(finalize_job, a_document_of_all_pages_is_not_replaced_unasked)
+{
+    make_pages(1);
+    std::filesystem::create_directory(folder / "image-formats");
+    ASSERT_EQ(
+        custom_magick_save_format(
+            (folder / "image-formats/all.image-format").c_str(),
+            {.settings = ("fileformat:tiff+multi_page:yes+image_file_use_image_path:off+image_file_path:" +
+                          home / "documents" + "")
+                             .c_str(),
+             .prefix = "all"}),
+        0);
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    activate({"all"});
+    format("all").name = "all";
+    build();
+    std::filesystem::create_directory(home / "documents");
+    const std::string document = home.file("documents/all.tif", "of three pages");
+    std::vector<std::string> asked;
+    finalize_talk talk;
+    talk.files_exist = [&](const std::vector<std::string> &existing, bool) {
+        asked = existing;
+        return ANSWER_CANCEL;
+    };
+    finalize_talk_set(talk);
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_FAILED);
+    EXPECT_THAT(asked, testing::ElementsAre(document));
+}
+
+// It is a file and a folder, and the program refuses to write over these.
+TEST_F(finalize_job, a_pyramid_takes_the_place_of_the_one_before)
+{
+    std::filesystem::create_directory(folder / "image-formats");
+    ASSERT_EQ(custom_magick_save_format((folder / "image-formats/zoom.image-format").c_str(),
+                                        {.settings = "fileformat:vips", .prefix = "zoom"}),
+              0);
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    activate({"zoom"});
+    build();
+    home.file("vips", "#!/bin/sh\nmkdir \"$3_files\" && cp \"" + home / "tile" +
+                          "\" \"$3_files/\" && echo picture >\"$3.dzi\"\n");
+    std::filesystem::permissions(home / "vips", std::filesystem::perms::all);
+    setenv("PATH", (home.path() + ":" + getenv("PATH")).c_str(), 1);
+    make_pages(1);
+    global_prop.no_ask = true;
+    for (const std::string tile : {"first", "second"}) {
+        home.file("tile", tile);
+        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+        ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+        EXPECT_EQ(read_text(home / "out/Deeds/Deeds-0001_files/tile"), tile);
+        EXPECT_EQ(finalize_maker_name(home / "out/Deeds/Deeds-0001.dzi"), "Deeds");
+        EXPECT_EQ(dir_list((home / "out/Deeds").c_str()).size(), 2u) << "something is left";
+    }
+}
+
 TEST_F(finalize_job, a_deletion_asks_first)
 {
     make_pages(1);
@@ -931,7 +1009,8 @@ TEST_F(finalize_job, what_is_in_the_way_is_asked_for_and_never_written_over_by_a
     finalize_answer answer = ANSWER_CANCEL;
     std::vector<std::string> asked;
     finalize_talk talk;
-    talk.directories_exist = [&](const std::vector<std::string> &existing, const std::vector<std::string> &) {
+    talk.directories_exist = [&](const std::vector<std::string> &existing, const std::vector<std::string> &,
+                                 bool) {
         asked = existing;
         return answer;
     };
@@ -963,7 +1042,7 @@ TEST_F(finalize_job, nothing_is_asked_behind_a_finalize_that_failed)
     setenv("PATH", (home.path() + ":" + getenv("PATH")).c_str(), 1);
     int asked = 0;
     finalize_talk talk;
-    talk.directories_exist = [&](const std::vector<std::string> &, const std::vector<std::string> &) {
+    talk.directories_exist = [&](const std::vector<std::string> &, const std::vector<std::string> &, bool) {
         return ++asked, ANSWER_CANCEL;
     };
     finalize_talk_set(talk);
@@ -988,7 +1067,7 @@ TEST_F(finalize_job, files_are_not_asked_for_when_their_directory_is_to_be_empti
     finalize_answer answer = ANSWER_OVERWRITE;
     int asked = 0;
     finalize_talk talk;
-    talk.directories_exist = [&](const std::vector<std::string> &, const std::vector<std::string> &) {
+    talk.directories_exist = [&](const std::vector<std::string> &, const std::vector<std::string> &, bool) {
         return answer;
     };
     talk.files_exist = [&](const std::vector<std::string> &, bool) { return ++asked, ANSWER_CANCEL; };
