@@ -275,7 +275,10 @@ bool is_file(std::string_view endings, std::string_view name)
     return name.find_first_of("\"/\\") == name.npos &&
            std::ranges::none_of(name, [](char c) { return g_ascii_iscntrl(c); }) &&
            std::ranges::any_of(min_lex_split_str_by_sep(std::string(endings).c_str(), ';'),
-                               [&](const std::string &ending) { return name.ends_with(ending); });
+                               [&](const std::string &ending) { // of some cameras and scanners in capitals
+                                   return name.size() > ending.size() &&
+                                          clv_str_same(name.substr(name.size() - ending.size()), ending);
+                               });
 }
 
 std::string checked_enum(const custom_setting &row, const std::string &value,
@@ -366,8 +369,13 @@ std::string custom_magick_get_par(const custom_intermediates &sources, const std
         if (name == "image_src")
             for (const custom_intermediate &other : sources)
                 text += ' ' + source_of(other);
-        if (name == "profile" || name == "watermark")
-            text += joined(dir_list(directory.c_str(), name == "profile" ? PROFILE_FILES : IMAGE_FILES));
+        if (name == "profile" || name == "watermark") {
+            std::vector<std::string> files = dir_list(directory.c_str());
+            std::erase_if(files, [&](const std::string &file) {
+                return !is_file(name == "profile" ? PROFILE_FILES : IMAGE_FILES, file);
+            });
+            text += joined(files);
+        }
         text += '\n';
     }
     return text;

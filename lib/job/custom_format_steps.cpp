@@ -115,10 +115,8 @@ void custom_format_steps::add_size_options(custom_command &command)
     if (set.on("resample"))
         command.options("-resample " + dpi + 'x' + dpi);
     if (set["resample"] == "resize")
-        command.options("-resize " + set["resize_width"] + 'x' + set["resize_height"] +
-                        (keep == "width"    ? ""
-                         : keep == "height" ? "^"
-                                            : "!"));
+        command.options("-resize " + (keep == "height" ? "" : set["resize_width"]) + 'x' +
+                        (keep == "width" ? "" : set["resize_height"]) + (keep == "off" ? "!" : ""));
 }
 
 // A text reaches ImageMagick as the value of a definition, which it takes as it is. In a text of its own it

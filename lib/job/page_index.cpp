@@ -92,6 +92,18 @@ int came_behind(kvn_cfg_item &values)
     return item ? name_cfg_number(*item).value_or(0) : 0;
 }
 
+// A field of numbers has no use for a text, but may take texts again.
+void keep_texts(kvn_cfg_item &own, kvn_cfg_item &now)
+{
+    for (const char *const storage : {"local", "persistent"})
+        kvn_cfg_var_foreach(own, storage, [&](const kvn_cfg_item &item) {
+            kvn_cfg_item *const number = kvn_cfg_search_item(now, std::string(storage) + '.' + item.name());
+            if (number && number->type == KVN_CFG_TYP_INT && name_cfg_text(*number) == "0" &&
+                item.type == KVN_CFG_TYP_STRING && !name_cfg_text(item).empty() && !name_cfg_number(item))
+                kvn_cfg_put(*number, KVN_CFG_TYP_STRING, item.value);
+        });
+}
+
 // Whether a counter is on is a matter of each page: who stops it there does not stop it on all others.
 bool is_switch(const std::string &field) { return field.starts_with("__"); }
 
@@ -263,6 +275,7 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
         kvn_cfg_set(*kvn_cfg_get_handle(values->root, id), value.type, value.value);
     });
     kvn_cfg_item &mine = values_of(*values);
+    keep_texts(values_of(*own), mine);
     bool has_fields = false;
     kvn_cfg_var_foreach(mine, "persistent", [&](const kvn_cfg_item &item) {
         has_fields = has_fields || !is_switch(item.name());

@@ -27,7 +27,7 @@ struct clv_custom_format {
     std::string path_of(const std::string &file) const;
     std::string read(const std::string &file, const char *key, const char *otherwise) const;
 
-    void show_error(const char *text) const;
+    void show_error() const;
     bool store(const std::string &file, const std::string &its_prefix) const;
     void tell_not_written(const std::string &file) const;
     void save() const;
@@ -50,11 +50,6 @@ clv_custom_format::clv_custom_format(GtkWidget *its_self)
     clv_parbox_set_sizes(parbox, {.label = 250, .setting = 380});
     gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(self)), parbox, TRUE, TRUE, 0);
     gtk_widget_show(parbox);
-    g_signal_connect(parbox, "changed",
-                     G_CALLBACK(+[](GtkWidget *, const char *error, clv_custom_format *dialog) {
-                         dialog->show_error(error);
-                     }),
-                     this);
 
     on_signal(self, "show", [this] { // what is typed belongs to the first setting, not to the tab of its page
         if (GTK_IS_NOTEBOOK(gtk_window_get_focus(GTK_WINDOW(self))))
@@ -127,13 +122,19 @@ void clv_custom_format::build(const std::string &values)
     clv_parbox_set_par_str(parbox, values.c_str());
     clv_parbox_set_undo(parbox, true);
     clv_parbox_reset_undo(parbox);
-    clv_parbox_set_update_func(parbox, this, [this](drx_par &) { clv_dialog_set_changed(self, true); });
+    clv_parbox_set_update_func(parbox, this, [this](drx_par &) {
+        clv_dialog_set_changed(self, true);
+        show_error();
+    });
+    show_error();
 }
 
-void clv_custom_format::show_error(const char *text) const
+// A text with an error would be left out of all pictures.
+void clv_custom_format::show_error() const
 {
-    gtk_widget_set_sensitive(save_button, !text);
-    clv_dialog_set_status_line(self, text ? LINE_ERROR : LINE_DEFAULT, text ? text : "");
+    const std::string error = clv_parbox_get_error(parbox);
+    gtk_widget_set_sensitive(save_button, error.empty());
+    clv_dialog_set_status_line(self, error.empty() ? LINE_DEFAULT : LINE_ERROR, error.c_str());
 }
 
 bool clv_custom_format::store(const std::string &file, const std::string &its_prefix) const
@@ -237,6 +238,7 @@ void clv_custom_format_set_title(GtkWidget *dialog, const char *title)
 void clv_custom_format_set_index_list(GtkWidget *dialog, std::shared_ptr<const clv_index_list> variables)
 {
     clv_parbox_set_index_list(self_of(dialog).parbox, std::move(variables));
+    self_of(dialog).show_error();
 }
 
 void clv_custom_format_set_par(GtkWidget *dialog, const char *name, const char *value)

@@ -235,6 +235,8 @@ void clv_index_get_builtin_list(clv_index_list &list)
          INDEX_STRING, lang_get_string("index", "Postal Code")},
         {"global_street_address", GLOBAL, lang_get_string("index", "Variable: global_street_address"), "",
          INDEX_STRING, lang_get_string("index", "Street Address")},
+        {"global_email_address", GLOBAL, lang_get_string("index", "Variable: global_email_address"), "",
+         INDEX_STRING, lang_get_string("index", "E-Mail Address")},
         {"global_province", GLOBAL, lang_get_string("index", "Variable: global_province"), "", INDEX_STRING,
          lang_get_string("index", "Province")},
         {"global_scan_station_id", GLOBAL, lang_get_string("index", "Variable: global_scan_station_id"), "",

@@ -257,6 +257,7 @@ constexpr predefined VARIABLES[] = {
     {"global_city", ""},
     {"global_postal_code", ""},
     {"global_street_address", ""},
+    {"global_email_address", ""},
     {"global_province", ""},
     {"global_scan_station_id", ""},
     {"global_scan_station_number", 0},

@@ -152,8 +152,8 @@ void clv_parbox::bind(std::shared_ptr<drx_par> par)
     if (!par)
         return;
     par->undo |= undo;
-    rows = std::make_unique<parbox_rows>(
-        par, look, [self = self](const char *error) { g_signal_emit_by_name(self, "changed", error); });
+    rows =
+        std::make_unique<parbox_rows>(par, look, [self = self] { g_signal_emit_by_name(self, "changed"); });
     apply_sizes();
     rows->turn_to(page);
     update();
@@ -239,7 +239,7 @@ void clv_parbox::show_info()
 void add_signals(GtkWidgetClass *klass)
 {
     g_signal_new("changed", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_FIRST, 0, nullptr, nullptr,
-                 g_cclosure_marshal_VOID__POINTER, G_TYPE_NONE, 1, G_TYPE_POINTER);
+                 g_cclosure_marshal_VOID__VOID, G_TYPE_NONE, 0);
     klass->show_all = gtk_widget_show; // which rows and buttons show is the box's business
 }
 
@@ -404,6 +404,12 @@ std::string clv_parbox_get_par_str(GtkWidget *parbox)
 {
     const auto par = par_of(parbox);
     return par ? drx_par_gen_str(*par) : "";
+}
+
+std::string clv_parbox_get_error(GtkWidget *parbox)
+{
+    const auto &rows = self_of(parbox).rows;
+    return rows ? rows->error() : "";
 }
 
 std::string clv_parbox_get_par_str_trim(GtkWidget *parbox, char separator, char assign)

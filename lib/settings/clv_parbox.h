@@ -10,8 +10,7 @@
 // All settings of a set, a row each, with a search bar above them and buttons below. A small layout program
 // may order them, put them on pages and leave some out (parbox_layout.h).
 //
-// Signal "changed", after the user has changed a value: its argument is a const char * that tells what is
-// wrong with the value, or null.
+// Signal "changed", after the user has changed a value.
 
 enum clv_parbox_flags : unsigned {
     PARBOX_FORCE_ALL = 0x4,   // shows all settings; no buttons for that
@@ -66,6 +65,7 @@ int clv_parbox_set_par(GtkWidget *parbox, const char *name, const char *value); 
 std::string clv_parbox_get_par(GtkWidget *parbox, const char *name);
 std::string clv_parbox_get_par_str(GtkWidget *parbox);
 std::string clv_parbox_get_par_str_trim(GtkWidget *parbox, char separator = '+', char assign = ':');
+std::string clv_parbox_get_error(GtkWidget *parbox); // what is wrong with one of them; empty: nothing
 msg_list clv_parbox_get_split_msg_list(GtkWidget *parbox);
 std::string clv_parbox_get_par_str_translated(GtkWidget *parbox, const char *separator); // null: " + "
 void clv_parbox_set_update_func(GtkWidget *parbox, const void *owner, std::function<void(drx_par &)> call);

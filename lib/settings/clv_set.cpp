@@ -32,7 +32,6 @@ struct clv_set {
     editor_kind kind = NO_EDITOR;
     std::vector<std::string> offered; // the values in the combo
     bool visible = false;
-    std::string error;
 
     std::string title, tooltip, icon, icon_on = "on", icon_off = "off";
     settings_translation_ptr labels; // null: the built-in ones
@@ -97,11 +96,7 @@ void choice_changed(clv_set &row)
 
 void text_changed(clv_set &row)
 {
-    put(row, [&row](drx_par_entry &entry) {
-        const auto get_error = set_editor_functions(row.editor).get_error;
-        row.error = get_error ? get_error(row.editor) : "";
-        drx_par_entry_set_par_string(entry, shown_value(row));
-    });
+    put(row, [&row](drx_par_entry &entry) { drx_par_entry_set_par_string(entry, shown_value(row)); });
 }
 
 void slider_moved(clv_set &row)
@@ -205,7 +200,6 @@ void drop_editor(clv_set &row)
     if (row.editor)
         gtk_widget_destroy(std::exchange(row.editor, nullptr));
     row.kind = NO_EDITOR;
-    row.error.clear();
 }
 
 void need_editor(clv_set &row, const drx_par_entry &entry)
@@ -463,7 +457,12 @@ bool clv_set_search(GtkWidget *set, const char *text)
     return row.kind == COMBO && text && clv_par_combo_search(row.editor, text);
 }
 
-std::string clv_set_get_err_str(GtkWidget *set) { return self_of(set).error; }
+std::string clv_set_get_err_str(GtkWidget *set)
+{
+    const clv_set &row = self_of(set);
+    const auto get_error = row.kind == TEXT ? set_editor_functions(row.editor).get_error : nullptr;
+    return get_error ? get_error(row.editor) : "";
+}
 
 std::string clv_set_get_translated(GtkWidget *set)
 {

@@ -77,8 +77,7 @@ GtkWidget *parbox_label_new(const char *text)
 
 bool parbox_look::shows_native() const { return native || global_prop.debug_flags & DEBUG_NATIVE_SETTINGS; }
 
-parbox_rows::parbox_rows(std::shared_ptr<drx_par> set, parbox_look &look,
-                         std::function<void(const char *error)> changed)
+parbox_rows::parbox_rows(std::shared_ptr<drx_par> set, parbox_look &look, std::function<void()> changed)
     : par(std::move(set)), look_(look), changed_(std::move(changed))
 {
     GtkWidget *content = gtk_vbox_new(FALSE, 0);
@@ -253,10 +252,7 @@ GtkWidget *parbox_rows::add_editor(const setting_row &row, const settings_label 
     clv_set_setting(editor, row.name.c_str());
     gtk_box_pack_start(GTK_BOX(row.widgets), editor, FALSE, FALSE, 0);
     clv_set_drx_par(editor, par);
-    on_signal(editor, "parameter_changed", [editor, changed = changed_] {
-        const std::string error = clv_set_get_err_str(editor);
-        changed(error.empty() ? nullptr : error.c_str());
-    });
+    on_signal(editor, "parameter_changed", [changed = changed_] { changed(); });
     return editor;
 }
 
@@ -369,4 +365,14 @@ std::string parbox_rows::translated(const char *separator) const
         text += (text.empty() ? "" : separator) + clv_set_get_translated(row.editor);
     }
     return text;
+}
+
+std::string parbox_rows::error() const
+{
+    for (const setting_row &row : rows_)
+        if (const drx_par_entry *entry = drx_par_get_entry(*par, row.name);
+            entry && entry->sensitive && clv_set_get_visible(row.editor))
+            if (std::string error = clv_set_get_err_str(row.editor); !error.empty())
+                return error;
+    return "";
 }

@@ -33,9 +33,8 @@ struct parbox_filter {
 class parbox_rows
 {
 public:
-    // `changed` gets what is wrong with the new value; null: nothing. It may end these rows.
     parbox_rows(std::shared_ptr<drx_par> par, parbox_look &look,
-                std::function<void(const char *error)> changed);
+                std::function<void()> changed); // by the user; it may end these rows
     ~parbox_rows();
     parbox_rows(const parbox_rows &) = delete;
     parbox_rows &operator=(const parbox_rows &) = delete;
@@ -45,6 +44,7 @@ public:
     bool show(parbox_filter filter);
     void set_variables(const std::shared_ptr<const clv_index_list> &variables);
     std::string translated(const char *separator) const; // "Resolution=300dpi + ..."
+    std::string error() const;                           // of the values that can be changed: the first one
     int page() const { return page_; }                   // the one in use, and its undo group
     void turn_to(int page);
 
@@ -75,7 +75,7 @@ private:
     void show_pages();
 
     parbox_look &look_;
-    const std::function<void(const char *error)> changed_;
+    const std::function<void()> changed_;
     std::vector<setting_row> rows_;
     std::vector<GtkWidget *> pages_; // of all notebooks; their numbers are the undo groups
     int page_ = 0;

@@ -133,7 +133,7 @@ item vbox "script-global-vars" {
         }
         item cfg_separator "global_vars_separator" { padding = 2; add = "box"; }
         item cfg_entry "scan_station_id" {
-            label = lang_get_string("common", "Scan Station ID"); entry_tooltip = "Variable: global_scan_station";
+            label = lang_get_string("common", "Scan Station ID"); entry_tooltip = "Variable: global_scan_station_id";
             var = "GlobalVars.global_scan_station_id"; remote = "global_vars_scan_station_id";
             use_previous = 0;
         }

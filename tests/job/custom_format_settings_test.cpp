@@ -18,6 +18,7 @@ protected:
     {
         folder.file("a b.icc", "");
         folder.file("mark.png", "");
+        folder.file("LOGO.JPG", "");
         par = drx_par_parse_mem(custom_magick_get_par({{"png_01", "Sharp"}}, folder.path()).c_str(), true,
                                 DRX_PAR_ALL);
         EXPECT_EQ(drx_par_check_parse_mem(*par, custom_magick_get_check().c_str()), DRX_PAR_CHECK_OK);
@@ -62,7 +63,7 @@ TEST_F(custom_format_form, has_every_setting_with_its_first_value)
     }
     EXPECT_EQ(values("image_src"), "image_src|image_src_org|png_01_intermediate|");
     EXPECT_EQ(values("profile"), "off|a b.icc|");
-    EXPECT_EQ(values("watermark"), "off|mark.png|");
+    EXPECT_THAT(values("watermark"), AnyOf("off|mark.png|LOGO.JPG|", "off|LOGO.JPG|mark.png|"));
 
     const std::string layout = custom_magick_get_layout();
     for (const custom_setting &row : custom_magick_settings()) {
@@ -134,6 +135,7 @@ TEST(custom_settings, drops_what_the_form_could_not_have_given)
         {"profile", "my profile.icc", "my profile.icc"},
         {"profile", "../x.icc", "off"},
         {"watermark", "a.exe", "off"},
+        {"watermark", "LOGO.JPG", "LOGO.JPG"},
         {"image_src", "PNG_01_intermediate", "png_01_intermediate"},
         {"image_src", "other_intermediate", "image_src_org"},
         {"image_src", "execute()", "image_src_org"},

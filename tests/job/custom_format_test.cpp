@@ -55,6 +55,15 @@ TEST_F(custom_formats, every_job_comes_with_one)
                 testing::HasSubstr("dstfile=\"" + (folder / "job-name/job-name-0001.jpg") + '"'));
 }
 
+TEST_F(custom_formats, the_side_that_is_named_counts)
+{
+    for (const auto &[keep, size] :
+         {std::pair("width", "640x\""), {"height", "x480\""}, {"off", "640x480!\""}}) {
+        use(std::string("fileformat:jpeg+resample:resize+resize_preserve_ratio:") + keep);
+        EXPECT_THAT(commands(1), testing::HasSubstr(std::string("-resize ") + size)) << keep;
+    }
+}
+
 // Finalize refuses a job that would write one file twice.
 TEST_F(custom_formats, every_file_is_checked_once)
 {

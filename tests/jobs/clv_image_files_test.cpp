@@ -156,6 +156,34 @@ TEST_F(image_files_page, formats_are_copied_and_edited_without_losing_choices)
     EXPECT_EQ(job_names_write(files.path(), index_script_read(files.path())), "");
 }
 
+TEST_F(image_files_page, a_format_is_saved_without_errors_or_not_at_all)
+{
+    GtkWidget *const editor = clv_custom_format_new(
+        {.job_path = files.path(), .file = "new.image-format", .location = FORMAT_JOB, .sources = {}});
+    clv_custom_format_set_index_list(editor, variables);
+    const user types([&](GtkWidget *) {
+        const auto can_save = [&](std::initializer_list<std::pair<const char *, const char *>> settings) {
+            for (const auto &[name, value] : settings)
+                clv_custom_format_set_par(editor, name, value);
+            return gtk_widget_is_sensitive(find_button(editor, "Save")) != 0;
+        };
+        for (const char *const format : {"tiff", "pdf", "jpeg"})
+            EXPECT_TRUE(can_save({{"fileformat", format},
+                                  {"xmp_metadata", "on"},
+                                  {"pdf_metadata", "on"},
+                                  {"tiff_metadata", "on"},
+                                  {"exif", "on"}}))
+                << format;
+        EXPECT_FALSE(can_save({{"insert_text", "on"}, {"insert_text_text", "%s(nobody_knows)"}}));
+        EXPECT_FALSE(can_save({{"jpeg_quality", "80"}, {"image_file_name", "%s(job_name)"}}));
+        EXPECT_TRUE(can_save({{"insert_text", "off"}}));
+        EXPECT_FALSE(can_save({{"insert_text", "on"}}));
+        EXPECT_TRUE(can_save({{"insert_text_text", "%s(job_name)"}}));
+        clv_dialog_quit(editor, 1);
+    });
+    clv_dialog_run_with_toplevel(editor, window, true);
+}
+
 TEST_F(image_files_page, a_format_that_cannot_be_saved_stays_open)
 {
     std::filesystem::create_directory(files.file("image-formats/broken.image-format"));

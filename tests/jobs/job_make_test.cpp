@@ -261,6 +261,10 @@ TEST_F(titled_job, keeps_what_was_typed_whatever_becomes_of_its_fields)
     value("title", "1843");
     save({{"1", "title"}, {"2", "year"}, {"4", "place"}}); // each gets the name of the next one
     EXPECT_EQ(value("title") + ' ' + value("year") + ' ' + value("place"), "Omega 1843 ");
+    save({{"1", "title", INDEX_INT, ELEMENT_SPIN}}); // that was a mistake
+    value("title");
+    save({{"1", "title"}});
+    EXPECT_EQ(value("title"), "Omega");
 }
 
 TEST_F(titled_job, keeps_the_titles_when_their_variable_gets_another_name)
