@@ -138,6 +138,13 @@ unsigned activities_ending()
     return ending & ~going_on;
 }
 
+bool activity_next_step()
+{
+    const unsigned now = activities();
+    return !(now & (unsigned{ACTIVE_ANY_SCAN} | ACTIVE_PAGES | ACTIVE_LOADING)) &&
+           (now & ACTIVE_PUTTING || !(now & ACTIVE_FINISHING));
+}
+
 bool activity_is_single_scan()
 {
     std::lock_guard lock(all().mutex);

@@ -28,8 +28,6 @@ enum activity_kind : unsigned {
     ACTIVE_ANY_SCAN = ACTIVE_SCAN | ACTIVE_QUICK_SCAN | ACTIVE_SCAN_TOOL,
     ACTIVE_WORK =
         ACTIVE_ANY_SCAN | ACTIVE_PAGES | ACTIVE_PUTTING, // would be cut off; the buttons wait for its end
-    // What hotkey programs and scripts wait for between two steps. The pages that they put need the next one.
-    ACTIVE_BETWEEN_STEPS = ACTIVE_ANY_SCAN | ACTIVE_PAGES | ACTIVE_LOADING,
 };
 
 class running
@@ -55,6 +53,9 @@ private:
 
 // The kinds that run; with a job: on its pages.
 unsigned activities(const std::string &job = {});
+// Hotkey programs and scripts may do their next step: what they have scanned is there, with its bar codes.
+// The pages that they put themselves need that step.
+bool activity_next_step();
 // Of these, what has been stopped and is about to end.
 unsigned activities_ending();
 bool activity_is_single_scan(); // no other one runs

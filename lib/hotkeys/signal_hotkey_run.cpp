@@ -90,7 +90,7 @@ private:
 
     static void wait_for_turn(const std::stop_token &stop)
     {
-        activity_wait([] { return !(activities() & ACTIVE_BETWEEN_STEPS) || global_prop.exiting; }, stop);
+        activity_wait([] { return activity_next_step() || global_prop.exiting; }, stop);
     }
 
     size_t go_to_handler()

@@ -33,6 +33,6 @@ std::pair<std::string, int> ScriptSignalSend(const char *group, const char *name
 
 int embedded_wait_for_scan_ready(const std::stop_token &stop)
 {
-    const auto is_over = [] { return !(activities() & ACTIVE_BETWEEN_STEPS); };
-    return !activity_wait([&is_over] { return is_over() || global_prop.exiting; }, stop) || !is_over();
+    return !activity_wait([] { return activity_next_step() || global_prop.exiting; }, stop) ||
+           !activity_next_step();
 }
