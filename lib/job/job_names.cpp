@@ -70,14 +70,10 @@ std::string meta_data_of_fields(const std::string &set, const clv_index_list &li
                    std::ranges::find(fields, entry.func) == fields.end();
         });
     };
-    std::string kept, last;
-    for (const std::string &line : min_lex_split_str_by_sep(set.c_str(), '\n')) {
-        const std::string what = line.substr(0, line.find('%'));
-        if ((what == last && what.size() < line.size()) || !has_value(line))
-            continue;
-        kept += line + '\n';
-        last = what;
-    }
+    std::string kept;
+    for (const std::string &line : min_lex_split_str_by_sep(set.c_str(), '\n'))
+        if (has_value(line))
+            kept += line + '\n';
     return kept;
 }
 

@@ -164,9 +164,35 @@ bool write_data_file(const std::string &path, const std::string &text, bool appe
     return file && fclose(file) == 0 && written;
 }
 
+// Metadata in lines such as <dc:title>Deeds</dc:title> or string "TagArtist" "Lund": those without a value
+// go, and of lines for one thing that follow one another all but the first.
+std::string given_values(const std::string &text)
+{
+    if (text.starts_with(NO_META_DATA))
+        return text;
+    std::string kept, last;
+    for (size_t at = 0, end; at < text.size(); at = end) {
+        end = std::min(text.find('\n', at), text.size() - 1) + 1;
+        const std::string line = text.substr(at, end - at);
+        const size_t close = line.find("</");
+        const bool is_element = line.starts_with('<') && close != line.npos && close > 0;
+        const bool is_tag = line.starts_with("string \"");
+        if ((is_element && line[close - 1] == '>') || (is_tag && line.ends_with(" \"\"\n")))
+            continue;
+        const std::string what = is_element ? line.substr(0, line.find('>'))
+                                 : is_tag   ? line.substr(0, line.find("\" \""))
+                                            : "";
+        if (what.empty() || what != last || what.starts_with("<rdf:"))
+            kept += line;
+        last = what;
+    }
+    return kept;
+}
+
 // Prints the arguments from `format` on into the file; the first may be a flag: append. Gives the text, too.
 // Only the text is made where the script may not write files, and with an empty path.
-std::string print_data_file(name_script &script, const char *function, int format, const std::string &path)
+std::string print_data_file(name_script &script, const char *function, int format, const std::string &path,
+                            std::string (*change)(const std::string &text) = nullptr)
 {
     bool append = false;
     if (name_stack_get_datatyp(script, format) == NAME_INT)
@@ -178,9 +204,13 @@ std::string print_data_file(name_script &script, const char *function, int forma
         name_ret_set_int(script, -1);
     } else if (!name_print(script, format, text)) {
         name_ret_set_int(script, -1);
-    } else if (script.writes && !path.empty() && !write_data_file(path, text, append)) {
-        name_error_printf(script, "%s: ERROR write >%s<: %s\n", function, path.c_str(), strerror(errno));
-        name_ret_set_int(script, -1);
+    } else {
+        if (change)
+            text = change(text);
+        if (script.writes && !path.empty() && !write_data_file(path, text, append)) {
+            name_error_printf(script, "%s: ERROR write >%s<: %s\n", function, path.c_str(), strerror(errno));
+            name_ret_set_int(script, -1);
+        }
     }
     return text;
 }
@@ -204,7 +234,8 @@ void print_set_data(name_script &script, const char *function, const char *exten
     std::string path = info_path(script, extension);
     if (!path.empty())
         name_symtab_put_val(script.symtab, variable + "_file", path);
-    name_symtab_put_val(script.symtab, variable + "_string", print_data_file(script, function, 1, path));
+    name_symtab_put_val(script.symtab, variable + "_string",
+                        print_data_file(script, function, 1, path, given_values));
 }
 
 void do_printf_meta_data_file(name_script &script)

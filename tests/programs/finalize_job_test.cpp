@@ -348,8 +348,12 @@ TEST_F(finalize_job, what_a_job_has_fields_for_is_in_all_its_files)
             EXPECT_THAT(tags, testing::ContainsRegex("IFD0. +Artist +: tifftag_artist")) << file;
         }
     }
-    // Nobody has said who wrote it.
-    for (const auto &[file, tags] : exported({})) {
+    // Nobody has said who wrote it: there is no field, or it is empty.
+    folder.file("job-index", "group \"NameVariables\" { string job_name \"Deeds\" string finalize_path \"" +
+                                 home / "out" +
+                                 "\" string xmp_author \"\" string xmp_title \"\" string job_id \"17\" }");
+    fields.built_in = {"xmp_author", "xmp_title"};
+    for (const auto &[file, tags] : exported(fields)) {
         EXPECT_THAT(tags, testing::ContainsRegex("XMP-dc. +Title +: Deeds\n")) << file;
         EXPECT_THAT(tags, Not(testing::ContainsRegex("Author|Artist|Copyright|Rights|Dravex Technology")))
             << file;
