@@ -22,6 +22,7 @@
 #include "foundation/lang.h"
 #include "foundation/log.h"
 #include "imgmng/img_page.h"
+#include "imgmng/img_position.h"
 #include "imgmng/img_zones.h"
 #include "job/job_list.h"
 #include "naming/name_image_info.h"
@@ -208,10 +209,44 @@ private:
                        .c_str());
     }
 
+    // What the screen shows is what leaves, or somebody has said that it shall not.
+    void apply_drawing() const
+    {
+        const auto find = [this] { return finalize_drawn_pages(request_.capture_path, request_.images); };
+        const auto name = [](const char *text, const finalize_drawn &pages) {
+            return clv_strdup_printf(text, img_positions_text(pages.positions).c_str());
+        };
+        const char *const refusal = lang_get_string_fmt(
+            "finalize",
+            "The job is not finalized: what is drawn on these pages is not in their pictures yet: "
+            "%s. Choose \"Apply changes\" there, or remove it.");
+        const finalize_drawn drawn = find();
+        if (drawn.slots.empty())
+            return;
+        const std::string why = name(refusal, drawn);
+        if (global_prop.no_ask || !talk.pages_drawn ||
+            user_messages_kept::keep(why.c_str())) // nobody answers
+            refuse(why.c_str());
+        const char *const question = lang_get_string_fmt(
+            "finalize",
+            "What is drawn on these pages is not in their pictures yet: %s\n\nShall it be applied "
+            "first? Otherwise the files show the pages without it, and what it covers can be "
+            "read.");
+        switch (talk.pages_drawn(name(question, drawn), request_.capture_path, drawn.slots)) {
+        case ANSWER_LEAVE_OUT: return;
+        case ANSWER_APPLY:
+            if (const finalize_drawn left = find(); !left.slots.empty())
+                refuse(name(refusal, left).c_str());
+            return;
+        default: throw refused{FINALIZE_JOB_FAILED};
+        }
+    }
+
     void run_script(bool no_checks, bool merge)
     {
         finish_pages();
         check_disks({value_of(job_files_, "finalize_path")});
+        apply_drawing();
         const std::string global_vars = KVN_ENV.file_global_vars;
         if (clv_exists(global_vars.c_str()) &&
             clv_copy_file(global_vars.c_str(),

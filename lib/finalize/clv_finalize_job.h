@@ -30,7 +30,15 @@ int clv_delete_job2(const char *job_file);                             // withou
 std::string clv_delete_job_question(const std::vector<job_row> &jobs); // by name, and what is lost
 
 // What windows answer. Without them, whatever is in the way ends the request.
-enum finalize_answer { ANSWER_CANCEL, ANSWER_DELETE, ANSWER_OVERWRITE, ANSWER_MERGE, ANSWER_EDIT };
+enum finalize_answer {
+    ANSWER_CANCEL,
+    ANSWER_DELETE,
+    ANSWER_OVERWRITE,
+    ANSWER_MERGE,
+    ANSWER_EDIT,
+    ANSWER_APPLY,
+    ANSWER_LEAVE_OUT,
+};
 struct finalize_talk {
     // Any answer. `earlier`: what "Delete" removes, the files of earlier jobs of this name, or the
     // directories that may hold such; with none of them it is no answer. Nor is "Merge" when it can only
@@ -49,6 +57,11 @@ struct finalize_talk {
     // Reads the bar codes and texts that the pages of this job still wait for. What went wrong; empty: all
     // are read.
     std::function<std::string(const std::string &capture_path)> read_zones;
+    // Something is drawn on pages that their pictures lack, and the question names them. Apply, leave out or
+    // cancel; with the first it has tried to make these pages anew, by their slots.
+    std::function<finalize_answer(const std::string &question, const std::string &capture_path,
+                                  const std::vector<int> &slots)>
+        pages_drawn;
     // A new request lies there: a queue in this program picks it up.
     std::function<void(const finalize_job_request &)> requested;
 };

@@ -165,6 +165,27 @@ bool finalize_has_pages(const std::string &capture_path, int images)
     return has_one;
 }
 
+finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images)
+{
+    finalize_drawn drawn;
+    const auto list = file_list_open(kvn_gen_file_list_path(capture_path.c_str()).c_str());
+    if (!list)
+        return drawn;
+    const img_store store(capture_path, "", list);
+    int position = 0;
+    file_list_foreach(*list, 0, [&](int slot, const std::string &data) {
+        auto entry = img_list_record<img_list_entry>(data);
+        ++position;
+        if (select_page(entry, images) && !(entry.flags & PLACEHOLDER_PRESENT) &&
+            img_page_mask_changes(img_page_get_mask(store, slot, entry.version))) {
+            drawn.slots.push_back(slot);
+            drawn.positions.push_back(position);
+        }
+        return 0;
+    });
+    return drawn;
+}
+
 void img_mng_set_scan_counter_vars(const img_list_head &head, name_script &script)
 {
     for (const auto &[name, count] : IMG_LIST_COUNTERS)

@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 struct file_list;
 struct name_script;
@@ -23,6 +24,12 @@ struct finalize_pages {
 finalize_pages finalize_select_pages(const std::string &capture_path, int images);
 // Whether there is anything to make files of. True, too, when the list cannot be read.
 bool finalize_has_pages(const std::string &capture_path, int images);
+// Of these, by their slots and positions, those on which something is drawn that changes the picture and was
+// never applied to it: the finished files would lack it.
+struct finalize_drawn {
+    std::vector<int> slots, positions;
+};
+finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images);
 
 // The counters in the list's head, as variables. (The image manager shows the same.)
 void img_mng_set_scan_counter_vars(const img_list_head &head, name_script &script);

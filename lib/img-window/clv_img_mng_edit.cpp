@@ -2,9 +2,11 @@
 
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
+#include "dialog/wait_for.h"
 #include "foundation/lang.h"
 #include "imgmng/img_edit.h"
-#include "imgmng/virtual_rescan.h"
+#include "imgmng/img_page.h"
+#include "pages/page_drawing.h"
 #include "script/signal_command.h"
 #include "script/signal_widgets.h"
 #include "view/clv_view.h"
@@ -184,19 +186,21 @@ int clv_img_mng::purge_versions()
     return error;
 }
 
-// What the tools ask for is done to the page's file: zones are read, then the page is made anew.
+// What the tools ask for is done to the page's file: zones are read, then the page is made anew. A turn that
+// the view was asked for only turns the page, and what is drawn on it.
 int clv_img_mng::apply_tools()
 {
     GtkWidget *const view = current_view();
     const std::shared_ptr<img_store> opened = store;
     const int slot = current().slot;
+    page_error = 0;
     constexpr unsigned NEW_VERSION =
         TOOL_PARLIST_FLAG_LIST | TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE;
-    const bool is_rescan = view && clv_view_tools_present(view, NEW_VERSION);
+    // The view forgets it: if it cannot be done now, no later page gets it.
+    const page_turn turn = view ? clv_view_take_turn(view) : page_turn();
+    const bool is_rescan = turn.is_set() || (view && clv_view_tools_present(view, NEW_VERSION));
     if (!is_rescan && !(view && clv_view_tools_present(view, TOOL_PARLIST_FLAG_AFTER_SCAN)))
         return 0;
-    // The view forgets the turn that was asked for: if it cannot be done now, no later page gets it.
-    const tool_parlist list = clv_view_get_parlist(view, TOOL_PARLIST_FLAG_LIST);
     if (!clv_view_wait_for_tools(view) || !waits_for_turn())
         return 1;
     const img_shown &page = current();
@@ -207,14 +211,12 @@ int clv_img_mng::apply_tools()
     if (!slot || page.flags & PLACEHOLDER_PRESENT)
         return 0;
     store_edits();
-    const tool_parlist to_read = clv_view_get_parlist(view, TOOL_PARLIST_FLAG_AFTER_SCAN);
-    virtual_rescan rescan{.slot = page.slot,
-                          .image_pause = img_job_get_property(*store, "JobProperties.MaskingDelayTime")};
-    for (const std::string &text : list)
-        drx_scan_par_add_par_str(rescan.list, text.c_str(), 0);
-    for (const std::string &text :
-         clv_view_get_parlist(view, TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE))
-        drx_scan_par_add_par_str(rescan.image, text.c_str(), 0);
+    const tool_parlist to_read =
+        turn.is_set() ? tool_parlist() : clv_view_get_parlist(view, TOOL_PARLIST_FLAG_AFTER_SCAN);
+    tool_root &tools = clv_view_get_tool_root(view);
+    virtual_rescan rescan =
+        turn.is_set() ? page_drawing_turn(tools, slot, turn) : page_drawing_rescan(tools, slot);
+    rescan.image_pause = img_job_get_property(*store, "JobProperties.MaskingDelayTime");
     page_error = is_rescan ? VIRTUAL_RESCAN_ERR_STOPPED : VIRTUAL_RESCAN_OK; // until it is done
     const auto run = [this, rescan] {
         begin_rescan();
@@ -240,6 +242,41 @@ int clv_img_mng::apply_tools()
                 run(); // the parts of a page go on from what was read
         });
     return 0;
+}
+
+// `begun`: 0, or why it has not.
+int clv_img_mng::end_of(int begun)
+{
+    if (begun != 0 || !store)
+        return begun;
+    const std::string job = store->paths.capture;
+    wait_for([&job](const std::stop_token &stop) {
+        activity_wait([&job] { return !(activities(job) & ACTIVE_PAGES); }, stop);
+    });
+    if (is_gone(self))
+        return 1;
+    return page_error ? signal_fails("the page could not be made anew, and is as it was") : 0;
+}
+
+// What the screen shows is what leaves, or the user has said that it shall not.
+bool clv_img_mng::settles_drawing()
+{
+    enum { APPLY, LEAVE_OUT };
+    const std::shared_ptr<img_store> job = store;
+    const int slot = current().slot;
+    if (!slot || !img_page_mask_changes(clv_view_get_save_str(current_view())))
+        return true;
+    const int answer = clv_status_ask(
+        self, icon_get("dlg_question"),
+        lang_get_string("img_mng", "What is drawn on this page is not in its picture yet. Shall "
+                                   "it be applied first? Otherwise the file shows the page "
+                                   "without it, and what it covers can be read."),
+        {{lang_get_string("view", "Apply changes"), APPLY},
+         {lang_get_string("finalize", "Without it"), LEAVE_OUT},
+         {lang_get_string("common", "Cancel"), -1}});
+    const auto is_there = [&] { return !is_gone(self) && store == job && current().slot == slot; };
+    return is_there() &&
+           (answer == LEAVE_OUT || (answer == APPLY && end_of(apply_tools()) == 0 && is_there()));
 }
 
 void clv_img_mng::begin_rescan()

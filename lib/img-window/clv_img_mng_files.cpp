@@ -12,10 +12,12 @@
 #include "foundation/log.h"
 #include "img-window/print_page.h"
 #include "imgmng/img_package.h"
+#include "imgmng/img_page.h"
 #include "platform/gui_call.h"
 #include "platform/process.h"
 #include "script/signal_call.h"
 #include "script/signal_command.h"
+#include "view/clv_view.h"
 
 #include <filesystem>
 
@@ -150,6 +152,8 @@ void clv_img_mng::drop_files(GdkDragContext *drag, GtkSelectionData *data, guint
 // A copy: whatever that program does, the page stays as it is.
 int clv_img_mng::view_outside()
 {
+    if (!settles_drawing())
+        return SIGNAL_GIVEN_UP;
     const img_shown &page = current();
     const std::string &file = page.file_for_others();
     if (file.empty() || !clv_exists(file.c_str()))
@@ -179,6 +183,8 @@ void clv_img_mng::tell_saved(const std::string &file) const
 
 int clv_img_mng::save_image()
 {
+    if (!settles_drawing())
+        return SIGNAL_GIVEN_UP;
     const img_shown page = current();
     const std::string &file = page.file_for_others();
     if (file.empty()) {
@@ -215,6 +221,12 @@ int clv_img_mng::save_package()
         tell_info(lang_get_string("img_mng", "No image available"));
         return 1;
     }
+    if ((page.version > 0 || img_page_mask_changes(clv_view_get_save_str(current_view()))) &&
+        !clv_yes_no(self,
+                    lang_get_string("img_mng", "The package gets the page as it was scanned. What was cut, "
+                                               "turned or covered since is not in it, and what is covered "
+                                               "can be read. Save it? Y/N")))
+        return SIGNAL_GIVEN_UP;
     const std::string name =
         std::filesystem::path(page.name.name).filename().replace_extension().string() + ".img.zip";
     const std::string to = file_sel_write(
@@ -235,6 +247,8 @@ int clv_img_mng::print()
     static bool asks = false; // for the printer, in a window of GTK's own
     if (asks)
         return signal_fails("the window for printing is open already");
+    if (!settles_drawing())
+        return SIGNAL_GIVEN_UP;
     const img_shown page = current();
     if (page.image.path.empty())
         return clv_status_msg(self, icon_get("dlg_error"),

@@ -30,8 +30,11 @@ int set_after_scan_mask(clv_img_mng &self, call now)
     now.read({msg_request::str("cmd", command), msg_request::str("name", name, "default")});
     if (clv_str_same(command, "__CLEAR__"))
         name.clear();
-    if (clv_str_same(command, "__BROWSER__") || clv_str_same(name, "__ASK__"))
+    if (clv_str_same(command, "__BROWSER__") || clv_str_same(name, "__ASK__")) {
         name = tool_misc_mask_browse_name(self.self, job->paths.capture.c_str(), MASK_MAIN);
+        if (name.empty()) // he has changed his mind, and the job keeps its mask
+            return SIGNAL_GIVEN_UP;
+    }
     if (img_job_set_after_scan_mask(*job, name) == 0)
         return 0;
     self.tell_error(lang_get_string("mask-browser", "The mask cannot be saved"));

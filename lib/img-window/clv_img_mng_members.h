@@ -122,7 +122,9 @@ struct clv_img_mng : status_teller {
     int take_back(bool all);
     int purge_versions();
     int apply_tools();
-    int page_error = 0; // of the last page that was made anew, as virtual_rescan_error, or duplicated
+    int end_of(int begun);  // waits for the page that is being made, and gives its error
+    bool settles_drawing(); // before the page leaves the job. False: it stays
+    int page_error = 0;     // of the last page that was made anew, as virtual_rescan_error, or duplicated
     void begin_rescan();
     void end_rescan();
     // What has started tells whoever asked for it whether all files have become pages.

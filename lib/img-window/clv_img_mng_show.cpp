@@ -99,7 +99,7 @@ bool clv_img_mng::store_page(size_t view)
             return false;
         clv_img_view_set_stored(place.page, texts);
     }
-    const std::string mask = clv_view_get_save_str(clv_img_view_get_view(place.page));
+    const std::string mask = tool_gen_page_str(clv_view_get_tool_root(clv_img_view_get_view(place.page)));
     if (mask != place.mask &&
         store->entry(shown.slot).brought_by == shown.brought_by && // not on its successor
         img_page_set_mask(*store, shown.slot, shown.version, mask) == 0)
@@ -298,7 +298,7 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
             mask = next[view].slot ? img_page_get_mask(*store, next[view].slot, next[view].version) : "";
         clv_img_view_show(place.page, next[view], mask);
         if (is_other)
-            place.mask = clv_view_get_save_str(clv_img_view_get_view(place.page));
+            place.mask = tool_gen_page_str(clv_view_get_tool_root(clv_img_view_get_view(place.page)));
     }
     if (const int before = std::exchange(active, now); before != now) {
         for (size_t view = 0; view < views.size(); ++view)

@@ -9,6 +9,7 @@
 #include "script-widgets/scr_img_select.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
+#include "script/signal_program.h"
 #include "script/signal_properties.h"
 #include "view/clv_view.h"
 #include "view/view_commands.h"
@@ -384,6 +385,14 @@ std::vector<signal_command> clv_img_mng::mark_commands()
 
 std::vector<signal_command> clv_img_mng::change_commands()
 {
+    // Another program goes on with the page that it has asked for, and a person with what he likes.
+    const auto make_page = [this](int (clv_img_mng::*begin)()) {
+        return [this, begin] {
+            const bool waits = is_unattended();
+            const int begun = (this->*begin)();
+            return waits ? end_of(begun) : begun;
+        };
+    };
     return {
         {"signal-img-mng-delete-image",
          [this](const auto &call) {
@@ -425,9 +434,9 @@ std::vector<signal_command> clv_img_mng::change_commands()
              if (command == "list-missing-files")
                  list_missing();
          }},
-        {"signal-img-mng-duplicate-image", [this] { return duplicate(); }},
-        {"signal-kvn-virtual-rescan", FINDS_ITS_MOMENT, [this] { return apply_tools(); }},
-        {"signal-kvn-virtual-rescan-confirm", FINDS_ITS_MOMENT, [this] { return apply_tools(); }},
+        {"signal-img-mng-duplicate-image", make_page(&clv_img_mng::duplicate)},
+        {"signal-kvn-virtual-rescan", FINDS_ITS_MOMENT, make_page(&clv_img_mng::apply_tools)},
+        {"signal-kvn-virtual-rescan-confirm", FINDS_ITS_MOMENT, make_page(&clv_img_mng::apply_tools)},
         {"signal-kvn-virtual-rescan-undo", [this] { return take_back(false); }},
         {"signal-kvn-virtual-rescan-undo-all", [this] { return take_back(true); }},
         {"signal-img-mng-purge-version-files", [this] { return purge_versions(); }},

@@ -16,16 +16,7 @@ std::string zone_reader::positions_of(const std::set<int> &slots) const
     for (const int slot : slots)
         if ((near = img_position_of(*manager_.store, slot, near + 1)))
             positions.push_back(near);
-    std::ranges::sort(positions);
-    std::string text;
-    for (size_t first = 0, next; first < positions.size(); first = next) {
-        for (next = first + 1; next < positions.size() && positions[next] == positions[next - 1] + 1;)
-            ++next;
-        text += (text.empty() ? "" : ", ") + std::to_string(positions[first]);
-        if (next > first + 1)
-            text += '-' + std::to_string(positions[next - 1]);
-    }
-    return text;
+    return img_positions_text(positions);
 }
 
 std::string zone_reader::empty_pages() const { return empty_.empty() ? "" : positions_of(empty_); }

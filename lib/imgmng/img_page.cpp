@@ -4,6 +4,7 @@
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_cfg_text.h"
 #include "foundation/clv_file.h"
+#include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
@@ -15,6 +16,7 @@
 #include "scan/page_folder.h"
 #include "scan/usr_msg.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstdlib>
 
@@ -156,6 +158,33 @@ std::string img_page_get_mask(const img_store &store, int slot, int version)
 int img_page_set_mask(const img_store &store, int slot, int version, const std::string &mask)
 {
     return write(file_of(store, slot, PUT_VIRTUAL_RESCAN_FILE), {{img_page_mask_id(version), mask}});
+}
+
+std::string img_page_with_mask(const std::string &vr_file, int version, const std::string &mask)
+{
+    auto cfg = clv_exists(vr_file.c_str()) ? kvn_cfg_read(vr_file.c_str()) : nullptr;
+    if (!cfg)
+        cfg = kvn_cfg_from_mem("");
+    kvn_cfg_id_set_str(cfg->root, img_page_mask_id(version), mask.c_str());
+    return kvn_cfg_write_text(*cfg);
+}
+
+bool img_page_mask_changes(const std::string &mask)
+{
+    constexpr std::string_view NO_CHANGE[] = {"settings", "set", "size", "barcode", "ocr", "user_format"};
+    const auto lex = clv_lex_new({}, LEX_ONE_NUMBER | LEX_ESCAPES | LEX_KEEP_ESCAPES | LEX_NEWLINE_BLANK |
+                                         LEX_NO_COMMENTS);
+    clv_lex_set_buf(*lex, clv_lex_buf_mem_new(mask));
+    bool begins = true; // a statement: "tool rect x=1 ...;"
+    for (clv_token token = clv_next_token(*lex); token.id > 0; token = clv_next_token(*lex)) {
+        if (begins && token.id == LEX_ID && token.text != "tool") {
+            if (std::ranges::find(NO_CHANGE, token.text) == std::end(NO_CHANGE))
+                return true;
+            begins = false;
+        }
+        begins = begins || token.id == ';';
+    }
+    return false;
 }
 
 std::string img_page_keep_masks(const std::string &vr_file, int last, int version)

@@ -41,6 +41,10 @@ int img_page_get_sign(const img_store &store, int slot);
 std::string img_page_mask_id(int version);
 std::string img_page_get_mask(const img_store &store, int slot, int version);
 int img_page_set_mask(const img_store &store, int slot, int version, const std::string &mask);
+// Something of it changes the picture, once it is applied. Zones to be read do not.
+bool img_page_mask_changes(const std::string &mask);
+// The same as the new text of its ".vr" file.
+std::string img_page_with_mask(const std::string &vr_file, int version, const std::string &mask);
 // Versions above `last` are gone, and what lies on the page is what lay on `version`: the new text of its
 // ".vr" file. Empty: that stays as it is.
 std::string img_page_keep_masks(const std::string &vr_file, int last, int version);

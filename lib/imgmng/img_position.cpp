@@ -18,6 +18,24 @@ int img_position_of(const img_store &store, int slot, int near)
     return 0;
 }
 
+std::string img_positions_text(std::vector<int> positions)
+{
+    constexpr int MOST = 40;
+    std::ranges::sort(positions);
+    std::string text;
+    int parts = 0;
+    for (size_t first = 0, next; first < positions.size(); first = next) {
+        if (++parts > MOST)
+            return text + ", …";
+        for (next = first + 1; next < positions.size() && positions[next] == positions[next - 1] + 1;)
+            ++next;
+        text += (text.empty() ? "" : ", ") + std::to_string(positions[first]);
+        if (next > first + 1)
+            text += '-' + std::to_string(positions[next - 1]);
+    }
+    return text;
+}
+
 namespace
 {
 

@@ -3,6 +3,8 @@
 #include "imgmng/img_store.h"
 
 #include <algorithm>
+#include <string>
+#include <vector>
 
 // Where the operator is in a job, and where he can go from there. Positions count from 1 in list order; the
 // one behind the last page is empty.
@@ -26,6 +28,9 @@ constexpr int img_position_near(int position, int pages)
 // Of the page in this slot; 0: it is not in the list. It is looked for at the end, then ever further from
 // `near`.
 int img_position_of(const img_store &store, int slot, int near);
+
+// "2, 5-7": for the user, who gets no endless list.
+std::string img_positions_text(std::vector<int> positions);
 
 enum img_search_kind {
     SEARCH_IMAGE, // a page with a picture

@@ -234,8 +234,7 @@ int img_transaction::add_image(int format, uint32_t flags, bool before, int orig
             flags |= MASKED_IMAGE_PRESENT;
             format = entry_.format; // a rescan leaves it as it was scanned
         }
-        const int side = mode_ == PUT_VIRTUAL_RESCAN ? entry_.side : 0;
-        entry_ = {};
+        const img_list_entry whole = std::exchange(entry_, {}); // of whose parts this is one, in a rescan
         unread_ = {};
         const int slot = find_place(before, flags & SCANNED_IMAGE_PRESENT);
         if (slot <= 0) {
@@ -247,7 +246,10 @@ int img_transaction::add_image(int format, uint32_t flags, bool before, int orig
         entry_.brought_by =
             flags & SCANNED_IMAGE_PRESENT ? work_->head.trans_count : -work_->head.trans_count;
         entry_.format = format;
-        entry_.side = side;
+        if (mode_ == PUT_VIRTUAL_RESCAN) {
+            entry_.side = whole.side;
+            entry_.mark = whole.mark;
+        }
         current_ = slot;
         if (!await_zones(has_zones, original))
             return 1;
@@ -345,6 +347,12 @@ bool img_transaction::place_file(const img_put &put, const std::string &place)
         placed = keep_texts();
     }
     return placed;
+}
+
+int img_transaction::set_mask(const std::string &mask)
+{
+    const std::string vr = place(PUT_VIRTUAL_RESCAN_FILE);
+    return !write(img_page_with_mask(vr, entry_.version, mask), vr);
 }
 
 int img_transaction::put_data(const img_put &put)

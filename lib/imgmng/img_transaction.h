@@ -64,6 +64,7 @@ public:
     // The same beside the last one, or the current one, also where others are replaced.
     int insert_image(int format, uint32_t flags = 0, bool before = false);
     int put_data(const img_put &put);
+    int set_mask(const std::string &mask); // what lies on the page, as masks are saved
     // 1: the disk did not take it, and the job is as it was.
     int commit();
 

@@ -16,9 +16,12 @@
 #include "platform/stop.h"
 #include "users/modes.h"
 
+#include <cmath>
 #include <ctime>
 #include <fstream>
 #include <glib.h>
+#include <numbers>
+#include <utility>
 
 decltype(embedded_exec_view_tool) embedded_exec_view_tool;
 
@@ -38,19 +41,53 @@ void tell_working(const std::string &text) { tell(text, CLV_STATUS_WORK | CLV_ST
 
 img_raster_rect rect_of(const drx_area &area) { return {area.x, area.y, area.w, area.h}; }
 
+img_raster_ptr fill(const img_raster_ptr &page, const drx_set &set)
+{
+    std::vector<img_raster_patch> patches;
+    for (size_t i = 0; i + 1 < set.fill.size(); ++i)
+        patches.push_back({rect_of(set.fill[i].area), set.fill[i].color});
+    return page && !patches.empty() ? img_raster_fill(page, patches) : page;
+}
+
+// By quarters and a mirror the page gets other places, in which all others count. By the slant that is left
+// it is straightened with what is drawn on it.
+double quarters_of(const drx_set &set) { return std::round(set.degrees() / 90) * 90; }
+double slant_of(const drx_set &set)
+{
+    if (set.rectify_count > 0) // it says itself what shall be upright
+        return 0;
+    const double slant = set.degrees() - quarters_of(set);
+    return set.mirror == drx_set::MIRROR_NONE ? slant : -slant;
+}
+
+// A frame cannot follow a slant. It goes around all that lay in it.
+img_raster_rect frame_of(const drx_set &set, const img_raster &page)
+{
+    const img_raster_rect frame = rect_of(set.crop);
+    const double angle = slant_of(set) * std::numbers::pi / 180;
+    if (angle == 0 || frame.width <= 0 || frame.height <= 0)
+        return frame;
+    const double sine = std::sin(angle), cosine = std::cos(angle), x = page.x + page.width / 2.0,
+                 y = page.y + page.height / 2.0, // which stays where it is
+        from_x = frame.x + frame.width / 2.0 - x, from_y = frame.y + frame.height / 2.0 - y,
+                 width = frame.width * cosine + frame.height * std::fabs(sine),
+                 height = frame.height * cosine + frame.width * std::fabs(sine),
+                 left = x + from_x * cosine - from_y * sine - width / 2,
+                 top = y + from_x * sine + from_y * cosine - height / 2;
+    const auto pixel = [](double at) { return static_cast<int>(std::lround(at)); };
+    return {pixel(left), pixel(top), pixel(left + width) - pixel(left), pixel(top + height) - pixel(top)};
+}
+
 // All that is done to the page but for the part that is cut out. Null: it cannot be done.
 img_raster_ptr change(img_raster_ptr page, const drx_set &set)
 {
-    if (set.rotation != 0)
-        page = img_raster_rotate(page, set.degrees());
+    if (quarters_of(set) != 0)
+        page = img_raster_rotate(page, quarters_of(set));
     if (page && set.mirror != drx_set::MIRROR_NONE)
         page = img_raster_mirror(page, set.mirror == drx_set::MIRROR_HORIZONTAL);
-    if (page && set.fill.size() > 1) {
-        std::vector<img_raster_patch> patches;
-        for (size_t i = 0; i + 1 < set.fill.size(); ++i)
-            patches.push_back({rect_of(set.fill[i].area), set.fill[i].color});
-        page = img_raster_fill(page, patches);
-    }
+    page = fill(page, set);
+    if (page && slant_of(set) != 0)
+        page = img_raster_rotate(page, slant_of(set));
     if (!page || set.rectify_count == 0)
         return page;
     img_raster_quad from, to;
@@ -114,8 +151,16 @@ img_raster_ptr rescan_run::make(const drx_set &set)
     if (set.embedded.is_set()) {
         const std::string made = pages_->work_file("vr-embedded");
         clv_unlink(made.c_str()); // a script that does nothing must not pass for one that made it
+        std::string source = source_;
+        drx_set rest = set;
+        if (std::exchange(rest.fill, drx_set().fill).size() > 1) { // what is covered is covered for it, too
+            source = pages_->work_file("vr-source");
+            const img_raster_ptr covered = fill(page_, set);
+            if (!covered || !img_raster_write(*covered, source))
+                return {};
+        }
         if (embedded_exec_view_tool)
-            script_error_ = embedded_exec_view_tool(set.function, set.embedded, source_, made, stop_);
+            script_error_ = embedded_exec_view_tool(set.function, set.embedded, source, made, stop_);
         if (!script_error_.empty())
             return {};
         if (clv_read_img_format(made.c_str()) != IMG_TYPE_TIFF64) {
@@ -126,7 +171,7 @@ img_raster_ptr rescan_run::make(const drx_set &set)
         }
         const img_raster_ptr picture = img_raster_read(made);
         clv_unlink(made.c_str());
-        return picture ? change(picture, set) : nullptr;
+        return picture ? change(picture, rest) : nullptr;
     }
     // Pages that are cut out of one picture need it turned only once.
     drx_set all = set;
@@ -178,7 +223,8 @@ bool rescan_run::put(const img_raster &picture, const drx_set &set, size_t numbe
 {
     const std::string image = pages_->work_file("vr-image"), reduced = pages_->work_file("vr-preview"),
                       info = pages_->work_file("vr-info");
-    if (!img_raster_write(picture, image))
+    if (!img_raster_write(picture, image) ||
+        (number == 0 && rescan_.drawing && pages_->set_mask(rescan_.drawing(*page_, picture)) != 0))
         return false;
     const img_raster_ptr preview =
         img_raster_read_reduced(image, set.preview_scale > 0 ? set.preview_scale : 4);
@@ -196,7 +242,7 @@ virtual_rescan_error rescan_run::add(size_t number)
     const drx_set set = settings(number);
     const img_raster_ptr whole = make(set);
     const img_raster_ptr picture =
-        whole && set.crop.is_set() ? img_raster_crop(whole, rect_of(set.crop)) : whole;
+        whole && set.crop.is_set() ? img_raster_crop(whole, frame_of(set, *whole)) : whole;
     if (!picture)
         return set.embedded.is_set() ? VIRTUAL_RESCAN_ERR_EMBEDDED : VIRTUAL_RESCAN_ERR_IMAGE;
     const img_list_entry before = store_->entry(rescan_.slot);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "image/img_raster.h"
 #include "imgmng/drx_set.h"
 #include "imgmng/img_store.h"
 #include "parameters/drx_scan_par.h"
@@ -20,6 +21,8 @@ struct virtual_rescan {
     int image_pause = 0; // seconds after each result
     // A file in place of the page's, of which somebody has made the result already.
     std::string picture = {};
+    // What lies on the new version, as masks are saved. Without it: nothing, since all was applied.
+    std::function<std::string(const img_raster &before, const img_raster &now)> drawing = {};
 };
 
 enum virtual_rescan_error {

@@ -122,16 +122,15 @@ bool clv_view_zoom_y_fit(GtkWidget *view);
 bool clv_view_zoom_full_fit(GtkWidget *view);
 void clv_view_set_fit(GtkWidget *view, int fit); // clv_fit
 
-// Each asks the image manager to make the page anew ("signal-kvn-virtual-rescan-confirm"), which takes what
-// to do from clv_view_get_parlist.
-// 0: it has begun.
+// Each asks the image manager to make the page anew ("signal-kvn-virtual-rescan-confirm"), which takes the
+// turn from here, once. What is drawn on the page is turned with it, and not applied. 0: it has begun.
 int clv_view_rotate(GtkWidget *view, int angle, int scale); // angle / scale degrees, clockwise
 int clv_view_mirror(GtkWidget *view, int direction);        // 1 horizontally, 2 vertically
 void clv_view_rotate_dialog(GtkWidget *view);
 constexpr int VIEW_ROTATION_UNDO = -1000000;
 void clv_view_rot_dialog_rotate(GtkWidget *view, int angle); // in 1/global_prop.rotation_scale degrees
-// Of the tools, for tool_parlist_flag bits. With those of a list, the rotation and the mirror that were asked
-// for come too, once.
+page_turn clv_view_take_turn(GtkWidget *view);
+// Of the tools, for tool_parlist_flag bits.
 tool_parlist clv_view_get_parlist(GtkWidget *view, unsigned flags);
 int clv_view_tools_present(GtkWidget *view, unsigned flags); // how many have something to say to that
 

@@ -161,40 +161,39 @@ int clv_view::file_command(const script_signal_call &call)
 
 // ---- what makes the page anew ----
 
-int clv_view::ask_for_rescan(int angle, int mirrored)
+int clv_view::ask_for_turn(const page_turn &its)
 {
-    rotation = angle;
-    mirror = mirrored;
+    turn = its;
     return kvn_script_signal_send("signal-kvn-virtual-rescan-confirm");
 }
 
 void clv_view::confirm()
 {
     clv_view_set_focus(self);
-    ask_for_rescan(0, mirror);
+    ask_for_turn({});
 }
 
 int clv_view_rotate(GtkWidget *view, int angle, int scale)
 {
     g_return_val_if_fail(scale != 0, 1);
-    return view_of(view).ask_for_rescan(static_cast<int>(int64_t{angle} * global_prop.rotation_scale / scale),
-                                        view_of(view).mirror);
+    const int all = global_prop.rotation_scale;
+    return view_of(view).ask_for_turn(
+        {.rotation = static_cast<int>(int64_t{angle} * all / scale), .scale = all});
 }
 
 int clv_view_mirror(GtkWidget *view, int direction)
 {
-    return view_of(view).ask_for_rescan(view_of(view).rotation, direction);
+    return view_of(view).ask_for_turn({.mirror = direction});
 }
 
 void clv_view_rot_dialog_rotate(GtkWidget *view, int angle)
 {
-    clv_view &self = view_of(view);
+    const int scale = global_prop.rotation_scale;
     if (angle != VIEW_ROTATION_UNDO) {
-        self.ask_for_rescan(angle < 0 ? angle + 360 * global_prop.rotation_scale : angle, self.mirror);
+        view_of(view).ask_for_turn({.rotation = angle < 0 ? angle + 360 * scale : angle, .scale = scale});
         return;
     }
     clv_view_set_focus(view);
-    self.rotation = 0;
     kvn_script_signal_send("signal-kvn-virtual-rescan-undo");
 }
 
@@ -206,22 +205,14 @@ void clv_view_rotate_dialog(GtkWidget *view)
     clv_dialog_run_with_toplevel(dialog, view_of(view).content, true);
 }
 
+page_turn clv_view_take_turn(GtkWidget *view) { return std::exchange(view_of(view).turn, {}); }
+
 tool_parlist clv_view_get_parlist(GtkWidget *view, unsigned flags)
 {
-    clv_view &self = view_of(view);
-    tool_parlist list = clv_draw_get_parlist(self.draw, flags);
-    if (!(flags & TOOL_PARLIST_FLAG_LIST) || flags & TOOL_PARLIST_FLAG_AFTER_SCAN)
-        return list;
-    if (const int angle = std::exchange(self.rotation, 0))
-        list.push_back(clv_strdup_printf("rotation_mult:%d+rotation:%d", global_prop.rotation_scale, angle));
-    if (const int direction = std::exchange(self.mirror, 0))
-        list.push_back(direction == 1 ? "mirror:horizontal" : "mirror:vertical");
-    return list;
+    return clv_draw_get_parlist(view_of(view).draw, flags);
 }
 
 int clv_view_tools_present(GtkWidget *view, unsigned flags)
 {
-    const clv_view &self = view_of(view);
-    const int tools = tool_root_tools_present(clv_draw_get_tool_root(self.draw), flags) > 0;
-    return flags & TOOL_PARLIST_FLAG_LIST ? tools + (self.mirror != 0) + (self.rotation != 0) : tools;
+    return tool_root_tools_present(clv_view_get_tool_root(view), flags);
 }

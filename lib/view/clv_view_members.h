@@ -98,11 +98,11 @@ struct clv_view {
     void show_label(const std::string &name_or_message, bool highlight);
 
     // ---- commands (clv_view_command.cpp) ----
-    int rotation = 0, mirror = 0; // that the next list of parameters takes along; 0: none
+    page_turn turn; // that was asked for, until somebody takes it
 
     int command(const char *message);
     int file_command(const script_signal_call &call);
-    int ask_for_rescan(int angle, int mirrored);
+    int ask_for_turn(const page_turn &its);
     void confirm();
 
     // ---- zoom, keys, wheel, fullscreen (clv_view_zoom.cpp) ----

@@ -2,6 +2,7 @@
 
 #include "image/clv_img.h"
 #include "parameters/drx_par.h"
+#include "view/page_turn.h"
 #include "view/tool_element.h"
 #include "view/tool_kind.h"
 
@@ -51,6 +52,8 @@ public:
     // As masks hold it, in pixels of the picture on show. Empty: there is nothing to keep.
     virtual std::string save_list() const = 0;
     virtual tool_parlist parlist(const tool_parlist_request &request) const = 0;
+    // The same on the page that was turned: `to` is that of its tools.
+    virtual void turn(tool_root &to, const turned_page &page) const = 0;
 
     virtual std::vector<tool_number> numbers() const { return {}; }
     virtual void set_number(size_t, double) {}
@@ -181,6 +184,11 @@ tool *tool_msplit_new(tool_root &root, const std::vector<tool_quad> &regions = {
 // The tools as a text: `tool rect x=100 y=200 w=300 h=400;`. Empty: there are none.
 std::string tool_gen_save_str(const tool_root &root);
 std::vector<std::string> tool_get_save_list(const tool_root &root); // its statements
+// In pixels of the full image, whatever is on show: for the page that they lie on, where nothing may move.
+std::string tool_gen_page_str(tool_root &root);
+// Such a text when its page is turned.
+std::string tool_turn_page_str(const std::string &mask, const page_turn &turn, view_size before,
+                               view_size now);
 // Makes the tools of a mask, scaled to the page on show. What it cannot read is logged and passed over. Gives
 // the scanner's settings that they were drawn with, for a user who chooses the mask; empty: it has none.
 std::string tool_set_save_str(tool_root &root, const char *text, bool replace);

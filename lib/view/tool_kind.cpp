@@ -23,7 +23,7 @@ constexpr tool_kind_info kinds[] = {
     {TOOL_ENTIRE_IMAGE, "entire_image", "entire_image", lang_dummy("", "tool", "Entire image"), "Entire image", SELECT_ENTIRE_IMAGE, IMAGE, ONE, MASKING, TYPED, BACK},
     {TOOL_FILL, "fill", "fillrectangle", lang_dummy("", "tool", "Fill rectangle"), lang_dummy("", "tool", "Fill Rectangle"), SELECT_FILL, LIST, MANY, nullptr, TYPED, BACK},
     {TOOL_FILL_BORDER, "fill_border", "fillborder", lang_dummy("", "tool", "Fill border"), lang_dummy("", "tool", "Fill Border"), SELECT_FILL_BORDER, LIST, ONE, nullptr, TYPED, BACK},
-    {TOOL_DEGREE_LINE, "degree_line", "rotdegree", lang_dummy("", "tool", "Degree line"), "Degree line", SELECT_DEGREE_LINE, IMAGE, ONE, nullptr, TYPED, BACK},
+    {TOOL_DEGREE_LINE, "degree_line", "rotdegree", lang_dummy("", "tool", "Degree line"), "Degree line", SELECT_DEGREE_LINE, LIST, ONE, nullptr, TYPED, BACK},
     {TOOL_RECTIFY, "rectify", "rectify", lang_dummy("", "tool", "Rectify"), "Rectify", SELECT_RECTIFY, IMAGE, MANY, MASKING, TYPED, BACK},
     {TOOL_MSPLIT, "msplit", "msplit", lang_dummy("", "tool", "Multiple splitting (Rectify)"), "Multiple splitting (Rectify)", SELECT_MSPLIT, IMAGE, ONE, nullptr, TYPED, GONE},
     {TOOL_BARCODE, "barcode", "barcode", lang_dummy("", "tool", "Barcode"), "Barcode", SELECT_BARCODE, TOOL_PARLIST_FLAG_AFTER_SCAN, MANY, VARIABLE, CHOSEN, BACK},

@@ -118,6 +118,13 @@ public:
         }
     }
 
+    void turn(tool_root &to, const turned_page &page) const override
+    {
+        // What covers goes on covering; around a border that is what lies outside.
+        const full_rect now = info.kind == TOOL_FILL_BORDER ? page.inside(rect()) : page.around(rect());
+        tool_rect_new(to, info.kind, {now, name, color, after_scan});
+    }
+
     std::vector<tool_number> numbers() const override
     {
         const double width = root.space.full.width, height = root.space.full.height;
@@ -214,6 +221,14 @@ public:
         return regions;
     }
 
+    void turn(tool_root &to, const turned_page &page) const override
+    {
+        const full_point at = page.place({line().vertical ? line().position : page.before.width / 2.0,
+                                          line().vertical ? page.before.height / 2.0 : line().position});
+        const bool is_vertical = line().vertical == (page.quarters % 2 == 0);
+        tool_split_new(to, is_vertical ? TOOL_VSPLIT : TOOL_HSPLIT, is_vertical ? at.x : at.y, name);
+    }
+
     std::vector<tool_number> numbers() const override
     {
         return {
@@ -258,6 +273,18 @@ public:
         if (root.direction != 0) // as with the other vertical split: mirrored, each is behind its own front
             std::swap(regions[0], regions[1]);
         return regions;
+    }
+
+    void turn(tool_root &to, const turned_page &page) const override
+    {
+        full_rect first = page.around(rect(1)), second = page.around(rect(2));
+        if (first.x + first.y > second.x + second.y)
+            std::swap(first, second);
+        if (page.quarters % 2 == 0)
+            return (void)tool_ext_vsplit_new(to, page.place({position(), page.before.height / 2.0}).x, first,
+                                             second, name);
+        for (const full_rect &half : {first, second}) // there is no such line across
+            tool_rect_new(to, TOOL_RECT, {half, name});
     }
 
     void move(tool_element &element, tool_hit part, full_point from, full_point to) override
@@ -321,6 +348,11 @@ public:
                 tool_region_text(request, tool_get_parlist_rectify(root, request, quad(), *crop), name)};
     }
 
+    void turn(tool_root &to, const turned_page &page) const override
+    {
+        tool_rectify_new(to, tool_turn_quad(quad(), page), *crop, name);
+    }
+
     std::vector<tool_number> numbers() const override
     {
         const double width = root.space.full.width, height = root.space.full.height;
@@ -378,6 +410,11 @@ public:
         return {clv_strdup_printf("rotation_mult:%d+rotation:%.0f", scale, turn * scale)};
     }
 
+    void turn(tool_root &to, const turned_page &page) const override
+    {
+        tool_degree_line_new(to, page.place(line().first), page.place(line().second));
+    }
+
     std::vector<tool_number> numbers() const override
     {
         const double width = root.space.full.width, height = root.space.full.height;
@@ -419,6 +456,7 @@ public:
     {
         return {"parameter; " + tool_region_text(request, tool_image_settings({}), name)};
     }
+    void turn(tool_root &to, const turned_page &) const override { tool_entire_image_new(to, name); }
 };
 
 } // namespace

@@ -274,6 +274,29 @@ std::string tool_gen_save_str(const tool_root &root)
     return text;
 }
 
+std::string tool_gen_page_str(tool_root &root)
+{
+    const view_size shown = std::exchange(root.space.shown, root.space.full);
+    std::string text = tool_gen_save_str(root);
+    root.space.shown = shown;
+    return text;
+}
+
+std::string tool_turn_page_str(const std::string &mask, const page_turn &turn, view_size before,
+                               view_size now)
+{
+    tool_root from, to;
+    for (const auto &[root, size] : {std::pair(&from, before), {&to, now}}) {
+        tool_root_set_space(*root, {.full = size, .shown = size}, true);
+        root->has_picture = true;
+    }
+    tool_set_save_str(from, mask.c_str(), true);
+    to.fit = from.fit;
+    for (const auto &which : from.tools)
+        which->turn(to, {turn, before, now});
+    return tool_gen_save_str(to);
+}
+
 std::string tool_set_save_str(tool_root &root, const char *text, bool replace)
 {
     if (replace)

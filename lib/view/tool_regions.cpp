@@ -167,6 +167,8 @@ public:
         return list;
     }
 
+    // On the turned page they are found again.
+    void turn(tool_root &to, const turned_page &) const override { tool_asplit_new(to, after_scan); }
     void page_changed() override { update(); }
     void settings_replaced() override { settings_changed(); }
 
@@ -214,6 +216,14 @@ public:
                            tool_region_text(
                                request, tool_get_parlist_rectify(root, request, quad(*element), true), name));
         return list;
+    }
+
+    void turn(tool_root &to, const turned_page &page) const override
+    {
+        std::vector<tool_quad> regions;
+        for (const auto &element : elements)
+            regions.push_back(tool_turn_quad(quad(*element), page));
+        tool_msplit_new(to, regions);
     }
 
     // What a mask has brought, or the operator corrected, stays on the next page.

@@ -77,6 +77,16 @@ std::string tool_image_settings(const pixel_rect &region)
                              region.width, region.height);
 }
 
+tool_quad tool_turn_quad(const tool_quad &quad, const turned_page &page)
+{
+    const full_point corners[] = {quad.a, quad.b, quad.c, quad.d};
+    const auto place = [&](int i) {
+        i = page.mirror == 1 ? i ^ 1 : page.mirror == 2 ? 3 - i : i;
+        return page.place(corners[(i + page.quarters) % 4]);
+    };
+    return {place(0), place(1), place(2), place(3)};
+}
+
 std::string tool_get_savelist_rectify(const tool_root &root, const tool_quad &quad)
 {
     std::string text;

@@ -39,4 +39,6 @@ std::string tool_image_settings(const pixel_rect &region); // "image_x:0+image_y
 // Its corners become those of the upright rectangle around it, which is all that stays when it is cropped.
 std::string tool_get_parlist_rectify(const tool_root &root, const tool_parlist_request &request,
                                      const tool_quad &quad, bool crop);
+// Its corners are named anew: A is again the one at the lower left.
+tool_quad tool_turn_quad(const tool_quad &quad, const turned_page &page);
 std::string tool_get_savelist_rectify(const tool_root &root, const tool_quad &quad); // "x=1 y=2, x=3 ..."

@@ -1,12 +1,17 @@
 #include "windows/finalize_dialogs.h"
 
+#include "commands/user_talk.h"
 #include "dialog/check_tesseract.h"
+#include "dialog/clv_ask.h"
 #include "dialog/clv_popup.h"
+#include "dialog/icon.h"
 #include "dialog/progress_dialog.h"
 #include "finalize/clv_finalize_job.h"
 #include "foundation/lang.h"
+#include "pages/page_drawing.h"
 #include "pages/page_zones.h"
 #include "script/clv_dialog_cfg.h"
+#include "script/script_module.h"
 #include "windows/clv_list_path.h"
 
 namespace
@@ -71,6 +76,27 @@ std::string read_zones(const std::string &capture_path)
     return error;
 }
 
+finalize_answer ask_drawing(const std::string &question, const std::string &capture_path,
+                            const std::vector<int> &slots)
+{
+    const int answer = clv_status_ask(clv_active_window(), icon_get("dlg_question"), question.c_str(),
+                                      {{lang_get_string("view", "Apply changes"), ANSWER_APPLY},
+                                       {lang_get_string("finalize", "Without it"), ANSWER_LEAVE_OUT},
+                                       {lang_get_string("common", "Cancel"), ANSWER_CANCEL}});
+    if (answer != ANSWER_APPLY)
+        return answer == ANSWER_LEAVE_OUT ? ANSWER_LEAVE_OUT : ANSWER_CANCEL;
+    const std::shared_ptr<drx_par> now = script_module_get_drx_par(SLOT_MAIN),
+                                   settings = now ? drx_par_dup(*now) : nullptr; // for another thread
+    std::string error;
+    progress_dialog_run(clv_active_window(), lang_get_string("finalize", "What is drawn is being applied"),
+                        [&](const std::stop_token &stop, const auto &progress) {
+                            error = page_drawing_apply(capture_path, slots, settings, stop, progress);
+                        });
+    if (!error.empty())
+        user_message(error.c_str());
+    return ANSWER_APPLY;
+}
+
 } // namespace
 
 void finalize_dialogs_init(std::function<void(const finalize_job_request &)> requested)
@@ -105,6 +131,7 @@ void finalize_dialogs_init(std::function<void(const finalize_job_request &)> req
         .signing = ask_signing,
         .ocr_missing = [](bool pages) { return check_tesseract(clv_active_window(), pages) != 0; },
         .read_zones = read_zones,
+        .pages_drawn = ask_drawing,
         .requested = std::move(requested),
     });
 }

@@ -11,7 +11,6 @@
 #include "img-window/embedded_img_mng.h"
 #include "img-window/embedded_mask.h"
 #include "imgmng/img_edit.h"
-#include "imgmng/scan_to_job.h"
 #include "masks/mask_file.h"
 #include "pages/clv_img_msg.h"
 #include "parameters/drx_par_update.h"
@@ -21,7 +20,6 @@
 #include "script/kvn_script.h"
 #include "script/script_module.h"
 #include "script/signal_call.h"
-#include "view/clv_view.h"
 
 #include <atomic>
 #include <thread>
@@ -482,46 +480,6 @@ TEST_F(image_manager, turns_a_page_and_takes_it_back)
     EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-undo"), 0);
     EXPECT_EQ(read_text(picture), before);
 }
-
-// Pages as a scanner sends them, each with a small preview. All their pixels differ.
-class scanned_pages : public image_manager
-{
-protected:
-    static std::string picture(view_size size, int step = 1)
-    {
-        std::string text =
-            "P5 " + std::to_string(size.width / step) + ' ' + std::to_string(size.height / step) + " 255\n";
-        for (int y = 0; y < size.height / step; ++y)
-            for (int x = 0; x < size.width / step; ++x)
-                text += pixel(x * step, y * step);
-        return text;
-    }
-    static char pixel(int x, int y) { return static_cast<char>((x * 7 + y * 13) % 251); }
-
-    size_t put(const std::vector<view_size> &sizes, const img_place &place = {}) const
-    {
-        std::vector<scanned_page> pages;
-        for (const view_size &size : sizes) {
-            const std::string name = std::to_string(pages.size());
-            pages.push_back({{.typ = PUT_PREVIEW,
-                              .file = folder.file(name + "-preview", picture(size, 4)),
-                              .format = IMG_TYPE_PNM_P5},
-                             {.typ = PUT_IMAGE,
-                              .file = folder.file(name + "-image", picture(size)),
-                              .format = IMG_TYPE_PNM_P5}});
-        }
-        return scan_to_job_put(store(), place, pages);
-    }
-    std::string picture_file(int slot) const
-    {
-        return store()->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot));
-    }
-    void settle() const
-    {
-        EXPECT_TRUE(
-            wait_until([this] { return !clv_img_mng_busy(manager) && !clv_img_mng_views_busy(manager); }));
-    }
-};
 
 // As a key does that goes to the next page and cuts it.
 TEST_F(scanned_pages, tools_lie_on_the_page_that_was_asked_for_a_moment_ago)

@@ -8,10 +8,12 @@
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_import.h"
 #include "imgmng/img_page.h"
+#include "imgmng/scan_to_job.h"
 #include "pages/clv_img_cmd.h"
 #include "pages/clv_img_status.h"
 #include "script/clv_var_box.h"
 #include "script/script_signal.h"
+#include "view/clv_view.h"
 
 #include <gmock/gmock.h>
 
@@ -108,6 +110,46 @@ protected:
     int names_told = 0;
     const temp_folder folder;
     GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *const manager = clv_img_mng_new(2, 2);
+};
+
+// Pages as a scanner sends them, each with a small preview. All their pixels differ.
+class scanned_pages : public image_manager
+{
+protected:
+    static std::string picture(view_size size, int step = 1)
+    {
+        std::string text =
+            "P5 " + std::to_string(size.width / step) + ' ' + std::to_string(size.height / step) + " 255\n";
+        for (int y = 0; y < size.height / step; ++y)
+            for (int x = 0; x < size.width / step; ++x)
+                text += pixel(x * step, y * step);
+        return text;
+    }
+    static char pixel(int x, int y) { return static_cast<char>((x * 7 + y * 13) % 251); }
+
+    size_t put(const std::vector<view_size> &sizes, const img_place &place = {}) const
+    {
+        std::vector<scanned_page> pages;
+        for (const view_size &size : sizes) {
+            const std::string name = std::to_string(pages.size());
+            pages.push_back({{.typ = PUT_PREVIEW,
+                              .file = folder.file(name + "-preview", picture(size, 4)),
+                              .format = IMG_TYPE_PNM_P5},
+                             {.typ = PUT_IMAGE,
+                              .file = folder.file(name + "-image", picture(size)),
+                              .format = IMG_TYPE_PNM_P5}});
+        }
+        return scan_to_job_put(store(), place, pages);
+    }
+    std::string picture_file(int slot) const
+    {
+        return store()->paths.file(IMAGE_FILE, img_mng_gen_file_id(slot));
+    }
+    void settle() const
+    {
+        EXPECT_TRUE(
+            wait_until([this] { return !clv_img_mng_busy(manager) && !clv_img_mng_views_busy(manager); }));
+    }
 };
 
 inline constexpr char FORM[] = R"(

@@ -722,6 +722,60 @@ TEST_F(finalize_job, no_page_is_finalized_before_its_bar_codes_are_read)
     EXPECT_THAT(logs(), HasSubstr("not read yet"));
 }
 
+TEST_F(finalize_job, no_page_is_finalized_without_what_covers_it_unless_somebody_wants_that)
+{
+    make_pages(4, 2);
+    activate({"image"});
+    build();
+    const auto draw = [this](int page, const std::string &mask) {
+        home.file("c/info/" + id_of(page) + ".vr",
+                  "group \"RedoList\" { group \"00\" { string masking \"" + mask + "\" } }");
+    };
+    draw(1, "size fit=2 w=30 h=20;tool barcode variable=barcode_1 x=1 y=1 w=9 h=9;");
+    for (const int page : {3, 4})
+        draw(page, "size fit=2 w=30 h=20;tool fill x=1 y=1 w=9 h=9 color=#000000;");
+    std::string told;
+    user_talk_set({.message = [&told](const char *text) { told = text; }, .ask = {}});
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_FAILED);
+    EXPECT_THAT(told, HasSubstr(" 3-4.")) << "nobody can be asked";
+
+    finalize_answer answer = ANSWER_CANCEL;
+    std::string question;
+    bool applies = false;
+    finalize_talk talk;
+    talk.pages_drawn = [&](const std::string &text, const std::string &, const std::vector<int> &slots) {
+        question = text;
+        for (const int slot : slots)
+            if (applies)
+                draw(slot, "");
+        return answer;
+    };
+    finalize_talk_set(talk);
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_FAILED);
+    EXPECT_THAT(question, HasSubstr(" 3-4"));
+    answer = ANSWER_APPLY;
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_FAILED) << "it could not be applied";
+    global_prop.no_ask = true;
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_FAILED);
+    global_prop.no_ask = false;
+    {
+        const user_messages_kept of_another_program;
+        EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_FAILED);
+        EXPECT_THAT(of_another_program.texts, testing::ElementsAre(HasSubstr(" 3-4.")));
+    }
+    applies = true;
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    finalize();
+    draw(3, "tool vsplit x=9;");
+    question.clear();
+    EXPECT_EQ(clv_finalize_marked_images(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(question, "") << "that page is not marked";
+    finalize();
+    answer = ANSWER_LEAVE_OUT;
+    applies = false;
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+}
+
 TEST_F(finalize_job, a_job_that_makes_nothing_says_so_and_keeps_its_pages)
 {
     make_pages(2);

@@ -434,26 +434,22 @@ TEST(clv_view, papers_are_found_as_exactly_on_a_small_page)
         << ' ' << top_left().y;
 }
 
-TEST(clv_view, a_rotation_is_handed_over_once)
+TEST(clv_view, a_turn_is_handed_over_once)
 {
     window window;
     const std::string page = window.files.file("page.ppm", "P6 100 100 255\n" + std::string(30000, 'a'));
     window.show(page);
-    tool_parlist taken;
-    kvn_script_signal_listen(window.view, {{"signal-kvn-virtual-rescan-confirm", [&] {
-                                                EXPECT_GT(clv_view_tools_present(window.view, 8), 0);
-                                                taken = clv_view_get_parlist(window.view, 8);
-                                                std::erase_if(taken, [](const std::string &text) {
-                                                    return text.starts_with("image_magick");
-                                                });
-                                            }}});
+    std::string taken;
+    kvn_script_signal_listen(window.view, {{"signal-kvn-virtual-rescan-confirm",
+                                            [&] { taken = clv_view_take_turn(window.view).parameters(); }}});
     window.command("tool=rot90");
-    EXPECT_THAT(taken, ElementsAre("rotation_mult:100+rotation:9000"));
+    EXPECT_EQ(taken, "rotation_mult:100+rotation:9000");
     window.command("tool=vmirror");
-    EXPECT_THAT(taken, ElementsAre("mirror:vertical"));
+    EXPECT_EQ(taken, "mirror:vertical");
     clv_view_rot_dialog_rotate(window.view, -9000);
-    EXPECT_THAT(taken, ElementsAre("rotation_mult:100+rotation:27000"));
-    EXPECT_EQ(clv_view_tools_present(window.view, 8), 0);
+    EXPECT_EQ(taken, "rotation_mult:100+rotation:27000");
+    window.command("tool=apply");
+    EXPECT_EQ(taken, "");
 }
 
 TEST(clv_rot_dialog, it_turns_the_page_but_not_during_a_scan)
@@ -466,7 +462,7 @@ TEST(clv_rot_dialog, it_turns_the_page_but_not_during_a_scan)
     std::vector<std::string> asked;
     kvn_script_signal_listen(window.view,
                              {{"signal-kvn-virtual-rescan-confirm",
-                               [&] { asked.push_back(clv_view_get_parlist(window.view, 8).back()); }},
+                               [&] { asked.push_back(clv_view_take_turn(window.view).parameters()); }},
                               {"signal-kvn-virtual-rescan-undo", [&] { asked.emplace_back("undo"); }}});
     GtkWidget *const angle = find_widget(dialog, [](GtkWidget *one) { return GTK_IS_SPIN_BUTTON(one) != 0; });
     gtk_entry_set_text(GTK_ENTRY(angle), "-12.5");

@@ -52,6 +52,7 @@ struct reader : tool {
     reader(tool_root &owner, std::string &its_pages) : tool(owner, TOOL_MSPLIT), pages(its_pages) {}
     std::string save_list() const override { return {}; }
     tool_parlist parlist(const tool_parlist_request &) const override { return {}; }
+    void turn(tool_root &, const turned_page &) const override {}
     void page_changed() override { pages += std::to_string(root.space.full.width) + ' '; }
     std::string &pages;
 };

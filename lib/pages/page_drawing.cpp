@@ -1,0 +1,85 @@
+#include "pages/page_drawing.h"
+
+#include "finalize/finalize_err.h"
+#include "foundation/lang.h"
+#include "image/clv_img_load.h"
+#include "imgmng/img_names.h"
+#include "imgmng/img_page.h"
+#include "imgmng/img_position.h"
+#include "job/page_picture.h"
+#include "view/clv_draw.h"
+
+namespace
+{
+
+// As a window has it: the tools that lie on the page, and the picture that some search for papers.
+virtual_rescan rescan_of(const img_store &job, int slot, const std::shared_ptr<drx_par> &settings)
+{
+    const img_list_entry entry = job.entry(slot);
+    const std::string id = img_page_id(slot, entry), image = job.paths.file(IMAGE_FILE, id);
+    const clv_img_header header = page_picture_header(image, job.paths.file(INFO_FILE, id));
+    const view_size size = {header.width, header.height};
+    tool_root tools;
+    tool_root_set_drx_par(tools, settings);
+    tool_root_set_space(tools, {.full = size, .shown = size, .dpi = header.x_dpi}, true);
+    tools.has_picture = size.width > 0;
+    tools.picture = [&image, small = std::shared_ptr<clv_img>()]() mutable {
+        if (!small)
+            if (const auto whole = view_picture_new(clv_load_image(image.c_str()).image))
+                small = view_picture_small(*whole, DRAW_DETAILS);
+        return small;
+    };
+    tool_set_save_str(tools, img_page_get_mask(job, slot, entry.version).c_str(), true);
+    return page_drawing_rescan(tools, slot);
+}
+
+} // namespace
+
+virtual_rescan page_drawing_rescan(const tool_root &tools, int slot)
+{
+    virtual_rescan rescan{.slot = slot};
+    const auto add = [&tools](drx_scan_par &to, unsigned flags) {
+        for (const std::string &text : tool_gen_parlist(tools, {.flags = flags}))
+            drx_scan_par_add_par_str(to, text.c_str(), 0);
+    };
+    add(rescan.list, TOOL_PARLIST_FLAG_LIST);
+    add(rescan.image, TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE);
+    return rescan;
+}
+
+virtual_rescan page_drawing_turn(tool_root &tools, int slot, const page_turn &turn)
+{
+    virtual_rescan rescan{.slot = slot};
+    drx_scan_par_add_par_str(rescan.list, turn.parameters().c_str(), 0);
+    const std::string drawn = tool_gen_page_str(tools);
+    if (!drawn.empty())
+        rescan.drawing = [drawn, turn](const img_raster &before, const img_raster &now) {
+            return tool_turn_page_str(drawn, turn, {before.width, before.height}, {now.width, now.height});
+        };
+    return rescan;
+}
+
+std::string page_drawing_apply(const std::string &capture, const std::vector<int> &slots,
+                               const std::shared_ptr<drx_par> &settings, const std::stop_token &stop,
+                               const std::function<void(int percent)> &progress)
+{
+    const img_store_result opened = img_store_open(capture);
+    if (!opened.store)
+        return opened.error;
+    img_names names; // the parts of a page get index values, too
+    if (const std::string error = names.load(opened.store, opened.store->job_name); !error.empty())
+        return error;
+    for (size_t done = 0; done < slots.size(); ++done) {
+        progress(static_cast<int>(done * 100 / slots.size()));
+        const virtual_rescan rescan = rescan_of(*opened.store, slots[done], settings);
+        const virtual_rescan_error error = virtual_rescan_run(opened.store, rescan, stop).error;
+        if (error == VIRTUAL_RESCAN_ERR_STOPPED)
+            return lang_get_string("img_mng", "What is drawn was not applied to all pages.");
+        if (error != VIRTUAL_RESCAN_OK)
+            return finalize_at_page(
+                img_position_of(*opened.store, slots[done], 1),
+                lang_get_string("img_mng", "The page could not be changed, and is as it was"));
+    }
+    file_list_nth(*opened.store->list, file_list_used(*opened.store->list));
+    return {};
+}

@@ -1,0 +1,229 @@
+#include "pages/page_drawing.h"
+
+#include "dialog/wait_for.h"
+#include "image/clv_img_load.h"
+#include "image_manager.h"
+
+using testing::HasSubstr;
+using testing::UnorderedElementsAreArray;
+
+namespace
+{
+
+// A grey picture, on which the test does itself what the program shall do.
+struct gray {
+    int width = 0, height = 0;
+    std::string pixels;
+
+    char &at(int x, int y) { return pixels[static_cast<size_t>(y * width + x)]; }
+    bool operator==(const gray &) const = default;
+    friend std::ostream &operator<<(std::ostream &out, const gray &one)
+    {
+        return out << one.width << 'x' << one.height;
+    }
+};
+
+gray cut(gray from, const view_area &area)
+{
+    gray part{area.width, area.height, std::string(static_cast<size_t>(area.width * area.height), 0)};
+    for (int y = 0; y < part.height; ++y)
+        for (int x = 0; x < part.width; ++x)
+            part.at(x, y) = from.at(area.x + x, area.y + y);
+    return part;
+}
+
+gray turn(gray from, const std::string &how)
+{
+    const bool is_on_side = how == "rot90" || how == "rot270";
+    gray now{is_on_side ? from.height : from.width, is_on_side ? from.width : from.height, from.pixels};
+    for (int y = 0; y < from.height; ++y)
+        for (int x = 0; x < from.width; ++x) {
+            const int right = from.width - 1 - x, bottom = from.height - 1 - y;
+            (how == "rot90"     ? now.at(bottom, x)
+             : how == "rot180"  ? now.at(right, bottom)
+             : how == "rot270"  ? now.at(y, right)
+             : how == "hmirror" ? now.at(right, y)
+             : how == "vmirror" ? now.at(x, bottom)
+                                : now.at(x, y)) = from.at(x, y);
+        }
+    return now;
+}
+
+class drawn_pages : public scanned_pages
+{
+protected:
+    gray load(int slot) const
+    {
+        const auto image = clv_load_image(picture_file(slot).c_str()).image;
+        gray loaded{image ? image->width : 0, image ? image->height : 0, {}};
+        for (int y = 0; y < loaded.height; ++y)
+            loaded.pixels.append(reinterpret_cast<const char *>(image->row(y)),
+                                 static_cast<size_t>(image->width));
+        return loaded;
+    }
+    void draw(const std::string &tools) const
+    {
+        clv_view_set_save_str(clv_img_view_get_view(page_of(at_slot())), tools.c_str(), true);
+    }
+    int at_slot() const { return file_list_nth(*store()->list, at()); }
+    void do_tool(const char *tool) const
+    {
+        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-tool", (std::string("tool=") + tool).c_str()),
+                  0);
+        settle();
+    }
+    std::string close() const
+    {
+        EXPECT_TRUE(clv_img_mng_set_capture_path(manager, nullptr));
+        return folder / "job";
+    }
+    void open(int position) const
+    {
+        EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
+        EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() > 0; }));
+        clv_img_mng_move_goto(manager, position);
+        settle();
+    }
+    // As finalize does it.
+    void apply_closed(int slot) const
+    {
+        const std::string job = close();
+        std::string error;
+        wait_for([&](const std::stop_token &stop) {
+            error = page_drawing_apply(job, {slot}, nullptr, stop, [](int) {});
+        });
+        EXPECT_EQ(error, "");
+    }
+};
+
+} // namespace
+
+TEST_F(drawn_pages, the_file_shows_what_the_screen_showed)
+{
+    constexpr view_area ALL{0, 0, 240, 160}, NAME{37, 21, 90, 30}, HEADING{11, 5, 151, 77};
+    const struct {
+        const char *tools;
+        std::vector<std::pair<view_area, int>> filled;
+        std::vector<view_area> parts;
+    } CASES[] = {
+        {"tool fill x=37 y=21 w=90 h=30 color=#000000;", {{NAME, 0}}, {ALL}},
+        {"tool fill_border x=11 y=5 w=151 h=77 color=#ffffff;",
+         {{{0, 0, 240, 5}, 255}, {{0, 0, 11, 160}, 255}, {{0, 82, 240, 78}, 255}, {{162, 0, 78, 160}, 255}},
+         {ALL}},
+        {"tool rect x=11 y=5 w=151 h=77;", {}, {HEADING}},
+        {"tool vsplit x=101;", {}, {{0, 0, 101, 160}, {101, 0, 139, 160}}},
+        {"tool ext_vsplit x=110 x1=3 y1=4 w1=100 h1=150 x2=120 y2=5 w2=110 h2=151;",
+         {},
+         {{3, 4, 100, 150}, {120, 5, 110, 151}}},
+        {"tool fill x=37 y=21 w=90 h=30 color=#000000;tool rect x=11 y=5 w=151 h=77;",
+         {{NAME, 0}},
+         {HEADING}},
+        {"tool hsplit y=33;tool fill x=37 y=21 w=90 h=30 color=#000000;",
+         {{NAME, 0}},
+         {{0, 0, 240, 33}, {0, 33, 240, 127}}},
+    };
+    EXPECT_TRUE(clv_img_mng_set_x_y(manager, 1, 1));
+    int is_closed = 0;
+    for (const auto &row : CASES)
+        for (const char *const how : {"none", "rot90", "rot180", "rot270", "hmirror", "vmirror"}) {
+            const std::string what = std::string(row.tools) + how;
+            ASSERT_EQ(put({{ALL.width, ALL.height}}), 1u);
+            settle();
+            const int position = file_list_used(*store()->list);
+            clv_img_mng_move_goto(manager, position);
+            settle();
+            const int slot = at_slot();
+            const gray scanned = load(slot);
+            gray drawn = scanned;
+            for (const auto &[area, color] : row.filled)
+                for (int y = area.y; y < area.y + area.height; ++y)
+                    for (int x = area.x; x < area.x + area.width; ++x)
+                        drawn.at(x, y) = static_cast<char>(color);
+            std::vector<gray> expected;
+            for (const view_area &part : row.parts)
+                expected.push_back(turn(cut(drawn, part), how));
+
+            draw("size fit=2 w=240 h=160;" + std::string(row.tools));
+            if (strcmp(how, "none") != 0)
+                do_tool(how);
+            EXPECT_EQ(load(slot), turn(scanned, how)) << what << ": a turn applies nothing";
+            close();
+            open(position);
+            if (++is_closed % 2) {
+                apply_closed(slot);
+                open(position);
+            } else {
+                do_tool("apply");
+            }
+            std::vector<gray> made;
+            for (int page = position; page <= file_list_used(*store()->list); ++page)
+                made.push_back(load(file_list_nth(*store()->list, page)));
+            EXPECT_THAT(made, UnorderedElementsAreArray(expected)) << what;
+            EXPECT_FALSE(
+                img_page_mask_changes(img_page_get_mask(*store(), slot, store()->entry(slot).version)))
+                << what << ": it is done";
+        }
+}
+
+// A frame cannot follow a slant, but what is covered stays so, whether the page was turned before or with it.
+TEST_F(drawn_pages, a_straightened_page_is_one_page_on_which_the_name_stays_covered)
+{
+    const auto page = [this](const std::string &tools) {
+        std::string white(400 * 300, '\xff');
+        for (int y = 40; y < 60; ++y) // a name near the edge, where a slant moves it most
+            for (int x = 20; x < 120; ++x)
+                white[static_cast<size_t>(y * 400 + x)] = '\x40';
+        EXPECT_EQ(img_import(store(), {.files = {folder.file("name.pgm", "P5 400 300 255 " + white)}}).pages,
+                  1);
+        settle();
+        clv_img_mng_move_goto(manager, file_list_used(*store()->list));
+        settle();
+        draw("size fit=2 w=400 h=300;" + tools);
+    };
+    const auto count_name = [this] {
+        const gray now = load(at_slot());
+        return std::ranges::count_if(now.pixels, [](char pixel) { return pixel > '\x38' && pixel < '\x48'; });
+    };
+    const std::string bar = "tool fill x=20 y=40 w=100 h=20 color=#ffffff;",
+                      line = "tool degree_line x1=10 y1=100 x2=390 y2=120;",
+                      frame = "tool rect x=10 y=30 w=200 h=40;";
+    page(bar + line);
+    do_tool("apply");
+    EXPECT_EQ(count_name(), 0) << "covered, then straightened";
+
+    page(bar);
+    clv_view_rotate(clv_img_view_get_view(page_of(at_slot())), 5, 1);
+    settle();
+    EXPECT_GT(count_name(), 0);
+    do_tool("apply");
+    EXPECT_EQ(count_name(), 0) << "turned, then covered";
+
+    page(line + frame);
+    const int pages = file_list_used(*store()->list);
+    do_tool("apply");
+    EXPECT_EQ(file_list_used(*store()->list), pages);
+    EXPECT_NEAR(load(at_slot()).width, 200, 5);
+    EXPECT_NEAR(load(at_slot()).height, 50, 5);
+    EXPECT_GT(count_name(), 1500) << "all of the name";
+}
+
+TEST_F(drawn_pages, no_page_leaves_without_what_covers_it_unless_somebody_wants_that)
+{
+    ASSERT_EQ(put({{240, 160}}), 1u);
+    settle();
+    clv_img_mng_move_goto(manager, 8);
+    settle();
+    draw("size fit=2 w=240 h=160;tool fill x=37 y=21 w=90 h=30 color=#000000;");
+    for (const char *const signal : {"signal-img-mng-save", "signal-img-mng-save-support",
+                                     "signal-img-mng-external-viewer", "signal-img-mng-print"}) {
+        bool is_asked = false;
+        const user cancels([&](GtkWidget *question) {
+            is_asked = find_widget(question, [](GtkWidget *one) {
+                return GTK_IS_LABEL(one) && strstr(gtk_label_get_text(GTK_LABEL(one)), "cover") != nullptr;
+            });
+            press(question, GDK_KEY_Escape);
+        });
+        kvn_script_signal_send(signal);
+        EXPECT_TRUE(is_asked) << signal;
+    }
+}
