@@ -3,6 +3,7 @@
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
 #include "dialog/wait_for.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_page.h"
@@ -167,12 +168,24 @@ int clv_img_mng::take_back(bool all)
 {
     if (!store || !current().slot)
         return 1;
-    const int slot = current().slot;
+    const int slot = current().slot, pages = count();
+    std::vector<int> stay;
     store_edits();
     if ((all && img_mng_purge_version_files(store, slot) != 0) ||
-        img_mng_undo_version_files(store, slot) != 0)
+        img_mng_undo_version_files(store, slot, &stay) != 0)
         return tell_error(lang_get_string("img_mng", "ERROR: copy or rename file")), 1;
     refresh();
+    if (count() != pages)
+        tell_list();
+    if (!stay.empty()) {
+        std::ranges::transform(stay, stay.begin(),
+                               [this](int part) { return img_position_of(*store, part, 1); });
+        tell_info(clv_strdup_printf(lang_get_string_fmt("img_mng",
+                                                        "These pages were cut out of this one, and stay, "
+                                                        "since somebody has worked on them: %s"),
+                                    img_positions_text(stay).c_str())
+                      .c_str());
+    }
     return 0;
 }
 

@@ -3,13 +3,16 @@
 #include "config/kvn_cfg.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_lex.h"
+#include "foundation/clv_path.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
 #include "imgmng/img_work.h"
+#include "naming/name_sym_cfg.h"
 #include "scan/usr_msg.h"
 
 #include <algorithm>
 #include <cstddef>
+#include <map>
 #include <span>
 
 namespace
@@ -71,14 +74,18 @@ void add_deleted(file_moves &moves, const img_paths &paths, const std::string &i
         }
 }
 
+// The name of one that lies in the mask.
+bool is_region(const std::string &mask, const std::string &name)
+{
+    return mask.find("masking_name=\"" + lex_esc_str(name) + '"') != mask.npos;
+}
+
 // What a person typed at a page stays, whatever is taken back. Only the name of the region that was cut out
 // goes with the cut.
 bool keep_texts(img_work &work, int slot, int version, img_page_texts typed)
 {
     const img_page_texts before = img_page_get_texts(*work.store, slot);
-    const std::string mask = img_page_get_mask(*work.store, slot, version),
-                      region = "masking_name=\"" + lex_esc_str(typed.masking_name) + '"';
-    if (mask.find(region) != mask.npos)
+    if (is_region(img_page_get_mask(*work.store, slot, version), typed.masking_name))
         typed.masking_name = before.masking_name;
     const std::string info = img_put_place(work.paths, PUT_INFO, img_page_id(slot, work.entry(slot))),
                       text = typed == before ? "" : img_page_with_texts(info, typed);
@@ -91,6 +98,74 @@ bool keep_masks(img_work &work, const std::string &id, int last, int version)
     const std::string vr = img_put_place(work.paths, PUT_VIRTUAL_RESCAN_FILE, id),
                       text = img_page_keep_masks(vr, last, version);
     return text.empty() || (work.files.save({vr}) && work.files.write(text, vr));
+}
+
+// What the fields of a page hold, by their storage and name.
+std::map<std::string, std::string> index_values(const std::string &file, const std::string &group)
+{
+    std::map<std::string, std::string> values;
+    const auto cfg = exists(file) ? kvn_cfg_read(file.c_str()) : nullptr;
+    for (const char *const storage : {"local", "persistent"})
+        if (cfg)
+            kvn_cfg_var_foreach(cfg->root, group + '.' + storage, [&](const kvn_cfg_item &item) {
+                values[std::string(storage) + '.' + item.name()] = name_cfg_text(item);
+            });
+    return values;
+}
+
+// A person has done something to a page since this version of another one was cut into it. What stands at
+// both came along.
+bool is_worked_on(const img_work &work, int part, int whole, int version)
+{
+    const img_store &store = *work.store;
+    const img_list_entry entry = work.entry(part);
+    const img_page_texts texts = img_page_get_texts(store, part),
+                         first = img_page_read_texts(work.paths.file(INFO_FILE, work.id(whole), version));
+    if (entry.version != 0 || entry.mark & ~work.entry(whole).mark ||
+        entry.flags & (TODO_PRESENT | DONE_PRESENT) || !img_page_get_mask(store, part, 0).empty() ||
+        texts.user_name != first.user_name || texts.user_text != first.user_text ||
+        !(texts.masking_name.empty() || texts.masking_name == first.masking_name ||
+          is_region(img_page_get_mask(store, whole, version), texts.masking_name)))
+        return true;
+    const std::string group = clv_split_path_file(store.job_files).file;
+    const auto values_of = [&](int slot) {
+        return index_values(img_put_place(work.paths, PUT_CMD, work.id(slot)), group);
+    };
+    const auto own = values_of(part), others = values_of(whole),
+               usual = index_values(gen_path({store.job_files, "page-index"}), group);
+    return std::ranges::any_of(own, [&](const auto &field) {
+        const auto is_in = [&field](const auto &values) {
+            const auto other = values.find(field.first);
+            return other != values.end() && other->second == field.second;
+        };
+        return !field.second.empty() && !is_in(others) && !is_in(usual);
+    });
+}
+
+// The page goes back to this version: what was cut out beside it since is in it again.
+bool remove_parts(img_work &work, int slot, int version, file_moves &moves, std::vector<int> *stay)
+{
+    const std::string vr = img_put_place(work.paths, PUT_VIRTUAL_RESCAN_FILE, work.id(slot));
+    std::vector<img_page_part> parts = img_page_get_parts(vr);
+    const size_t before = parts.size();
+    for (const auto &[from, part, brought_by] : parts) {
+        const img_list_entry entry = work.entry(part);
+        if (from < version || !*entry.image || entry.brought_by != brought_by) // deleted, or another picture
+            continue;
+        if (is_worked_on(work, part, slot, from)) {
+            if (stay)
+                stay->push_back(part);
+            continue;
+        }
+        for (const std::string &file : work.paths.all(work.id(part), true))
+            if (exists(file))
+                moves.removed.push_back(file);
+        if (file_list_del(work.list, part) != 0)
+            return false;
+    }
+    std::erase_if(parts, [version](const img_page_part &part) { return part.version >= version; });
+    return parts.size() == before ||
+           (work.files.save({vr}) && work.files.write(img_page_with_parts(vr, parts), vr));
 }
 
 } // namespace
@@ -261,11 +336,11 @@ int img_mng_move(const std::shared_ptr<img_store> &store, const std::vector<int>
     return work->commit(0) ? 0 : 1;
 }
 
-int img_mng_undo_version_files(const std::shared_ptr<img_store> &store, int slot)
+int img_mng_undo_version_files(const std::shared_ptr<img_store> &store, int slot, std::vector<int> *stay)
 {
     if (store->entry(slot).version == 0)
         return 0;
-    return change_entry(store, slot, [slot](img_work &work, img_list_entry &entry) {
+    return change_entry(store, slot, [slot, stay](img_work &work, img_list_entry &entry) {
         const std::string id = img_page_id(slot, entry);
         if (entry.version == 0)
             return false;
@@ -286,7 +361,8 @@ int img_mng_undo_version_files(const std::shared_ptr<img_store> &store, int slot
             return true; // without such files the page stays as it is
         entry.flags = (entry.flags & ~all) | present;
         const img_page_texts typed = img_page_get_texts(*work.store, slot);
-        return moves.carry_out(work.files) && keep_texts(work, slot, version, typed);
+        return remove_parts(work, slot, version, moves, stay) && moves.carry_out(work.files) &&
+               keep_texts(work, slot, version, typed);
     });
 }
 

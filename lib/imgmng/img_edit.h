@@ -37,7 +37,9 @@ int img_mng_put_place_holder(const std::shared_ptr<img_store> &store, const img_
 int img_mng_move(const std::shared_ptr<img_store> &store, const std::vector<int> &slots, int beside,
                  bool before, const std::stop_token &stop = {});
 
-// Takes back the last rescan of a page. One that had none stays as it is.
-int img_mng_undo_version_files(const std::shared_ptr<img_store> &store, int slot);
+// Takes back the last rescan of a page, and the pages that it has cut out beside this one. `stay`: of these,
+// the slots of those that somebody has worked on since. A page that had no rescan stays as it is.
+int img_mng_undo_version_files(const std::shared_ptr<img_store> &store, int slot,
+                               std::vector<int> *stay = nullptr);
 // Removes what lies between the page as it was scanned and as it is.
 int img_mng_purge_version_files(const std::shared_ptr<img_store> &store, int slot);

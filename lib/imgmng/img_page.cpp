@@ -19,12 +19,13 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdlib>
+#include <sstream>
 
 namespace
 {
 
 constexpr char CHANGES[] = "page-changes"; // the file that counts them, in the capture directory
-constexpr char AFTER_SCAN_MASK[] = "ImgMng.AfterScanMaskName", MASKS[] = "RedoList";
+constexpr char AFTER_SCAN_MASK[] = "ImgMng.AfterScanMaskName", MASKS[] = "RedoList", PARTS[] = "Parts";
 
 std::string file_of(const img_store &store, int slot, int typ)
 {
@@ -66,6 +67,23 @@ bool set_field(kvn_cfg_item &group, const std::string &name, const std::string &
     return number && kvn_cfg_id_set_int(group, name, *number) == KVN_CFG_OK;
 }
 
+std::string with_value(const std::string &file, const std::string &id, const std::string &text)
+{
+    auto cfg = clv_exists(file.c_str()) ? kvn_cfg_read(file.c_str()) : nullptr;
+    if (!cfg)
+        cfg = kvn_cfg_from_mem("");
+    kvn_cfg_id_set_str(cfg->root, id, text.c_str());
+    return kvn_cfg_write_text(*cfg);
+}
+
+std::string parts_text(const std::vector<img_page_part> &parts)
+{
+    std::string text;
+    for (const auto &[version, slot, brought_by] : parts)
+        text += clv_strdup_printf("%d %d %d ", version, slot, brought_by);
+    return text;
+}
+
 std::string job_settings(const img_store &store) { return gen_path({store.job_files, "img-mng"}); }
 
 int count_of(const std::string &file) { return atoi(clv_read_file(file.c_str()).value_or("").c_str()); }
@@ -102,7 +120,11 @@ int img_page_changes(const std::string &capture, const img_list_head &head)
 
 img_page_texts img_page_get_texts(const img_store &store, int slot)
 {
-    const std::string info = file_of(store, slot, PUT_INFO);
+    return img_page_read_texts(file_of(store, slot, PUT_INFO));
+}
+
+img_page_texts img_page_read_texts(const std::string &info)
+{
     const auto cfg = clv_exists(info.c_str()) ? kvn_cfg_read(info.c_str()) : nullptr;
     if (!cfg)
         return {};
@@ -162,11 +184,21 @@ int img_page_set_mask(const img_store &store, int slot, int version, const std::
 
 std::string img_page_with_mask(const std::string &vr_file, int version, const std::string &mask)
 {
-    auto cfg = clv_exists(vr_file.c_str()) ? kvn_cfg_read(vr_file.c_str()) : nullptr;
-    if (!cfg)
-        cfg = kvn_cfg_from_mem("");
-    kvn_cfg_id_set_str(cfg->root, img_page_mask_id(version), mask.c_str());
-    return kvn_cfg_write_text(*cfg);
+    return with_value(vr_file, img_page_mask_id(version), mask);
+}
+
+std::vector<img_page_part> img_page_get_parts(const std::string &vr_file)
+{
+    std::vector<img_page_part> parts;
+    std::istringstream text(read(vr_file, PARTS)); // "0 12 -34 1 13 -40 "
+    for (img_page_part part; text >> part.version >> part.slot >> part.brought_by;)
+        parts.push_back(part);
+    return parts;
+}
+
+std::string img_page_with_parts(const std::string &vr_file, const std::vector<img_page_part> &parts)
+{
+    return with_value(vr_file, PARTS, parts_text(parts));
 }
 
 bool img_page_mask_changes(const std::string &mask)
@@ -204,6 +236,15 @@ std::string img_page_keep_masks(const std::string &vr_file, int last, int versio
             changed = true;
         }
     });
+    std::vector<img_page_part> parts = img_page_get_parts(vr_file);
+    std::erase_if(parts,
+                  [&](img_page_part &part) { // what they were cut from is the newest version that is left
+                      changed |= part.version >= last;
+                      part.version = std::min(part.version, last - 1);
+                      return part.version < 0;
+                  });
+    if (changed)
+        kvn_cfg_id_set_str(cfg->root, PARTS, parts_text(parts).c_str());
     return changed ? kvn_cfg_write_text(*cfg) : "";
 }
 

@@ -24,6 +24,7 @@ struct img_page_texts {
     bool operator==(const img_page_texts &) const = default;
 };
 img_page_texts img_page_get_texts(const img_store &store, int slot);
+img_page_texts img_page_read_texts(const std::string &info_file); // also of an earlier version
 int img_page_set_texts(const img_store &store, int slot, const img_page_texts &texts);
 
 // The text of an info file with what a person typed at its page. Empty: that file is damaged.
@@ -41,6 +42,13 @@ int img_page_get_sign(const img_store &store, int slot);
 std::string img_page_mask_id(int version);
 std::string img_page_get_mask(const img_store &store, int slot, int version);
 int img_page_set_mask(const img_store &store, int slot, int version, const std::string &mask);
+// The pages that a rescan has cut out beside this one, each with the change that brought it and the version
+// that it was cut from. They stand in the same file; its new text with others.
+struct img_page_part {
+    int version = 0, slot = 0, brought_by = 0;
+};
+std::vector<img_page_part> img_page_get_parts(const std::string &vr_file);
+std::string img_page_with_parts(const std::string &vr_file, const std::vector<img_page_part> &parts);
 // Something of it changes the picture, once it is applied. Zones to be read do not.
 bool img_page_mask_changes(const std::string &mask);
 // The same as the new text of its ".vr" file.

@@ -161,6 +161,7 @@ bool img_transaction::new_version()
     const std::string vr = place(PUT_VIRTUAL_RESCAN_FILE), masks = img_page_keep_masks(vr, version, version);
     if (!masks.empty() && !write(masks, vr))
         return false;
+    left_version_ = version;
     entry_.version = version + 1;
     entry_.flags = (entry_.flags & (OF_THE_PAGE | ZONES_UNREAD)) | VIRTUAL_RESCAN_PRESENT;
     return true;
@@ -250,6 +251,8 @@ int img_transaction::add_image(int format, uint32_t flags, bool before, int orig
             entry_.side = whole.side;
             entry_.mark = whole.mark;
         }
+        if (mode_ == PUT_VIRTUAL_RESCAN)
+            parts_.push_back({left_version_, slot, entry_.brought_by});
         current_ = slot;
         if (!await_zones(has_zones, original))
             return 1;
@@ -392,6 +395,13 @@ int img_transaction::commit()
 {
     if (!work_)
         return 1;
+    if (!parts_.empty()) { // who takes the rescan back takes them back, too
+        const std::string vr = img_put_place(work_->paths, PUT_VIRTUAL_RESCAN_FILE, renewed_.front());
+        const std::vector<img_page_part> before = img_page_get_parts(vr);
+        parts_.insert(parts_.begin(), before.begin(), before.end());
+        if (!write(img_page_with_parts(vr, parts_), vr))
+            return work_.reset(), 1;
+    }
     const std::unique_ptr<img_work> work = std::move(work_); // whatever comes of it, this is over
     // What finalize had to say was about the old pictures. Who hears of the new ones looks at once.
     for (const std::string &id : renewed_)

@@ -104,5 +104,7 @@ private:
     std::string mask_;                 // the tools that lie on it; empty: none
     img_page_texts texts_;             // that a person typed at the page that it replaces
     std::vector<std::string> renewed_; // pages that have other pictures now, by their ids
+    int left_version_ = 0;             // of the page that is rescanned
+    std::vector<img_page_part> parts_; // that were cut out of it beside its own
     std::string info_before_;          // a rescan: where the new info file takes the user's texts from
 };

@@ -116,6 +116,56 @@ TEST_F(rescan, each_region_becomes_a_page_behind_the_one_before)
                 testing::AllOf(HasSubstr("image_height 2"), HasSubstr("masking_counter 3")));
 }
 
+// Who corrects the line and splits again has two pages, not three.
+TEST_F(rescan, taken_back_takes_the_parts_with_it_but_none_that_somebody_has_worked_on)
+{
+    const std::vector<std::string> parts = {"image_w:1", "image_x:1+image_w:1", "image_x:2+image_w:1"};
+    import("P5 1 1 255 z"); // behind it
+    slot = 1;
+    const auto count = [this] { return file_list_used(*store->list); };
+    std::vector<int> stay;
+    for (const int times : {1, 2, 3}) {
+        ASSERT_EQ(run(parts).pages, 3);
+        ASSERT_EQ(count(), 4) << times;
+        EXPECT_EQ(img_mng_undo_version_files(store, slot, &stay), 0);
+        EXPECT_EQ(count(), 2) << times;
+        EXPECT_EQ(picture(slot), "abc\ndef");
+    }
+    ASSERT_EQ(run(parts).pages, 3);
+    ASSERT_EQ(run({"rotation:180"}).pages, 1);
+    EXPECT_EQ(img_mng_undo_version_files(store, slot, &stay), 0);
+    EXPECT_EQ(count(), 4) << "they belong to the rescan before";
+    ASSERT_EQ(run({"image_h:1", "image_y:1"}).pages, 2);
+    EXPECT_EQ(img_mng_purge_version_files(store, slot), 0);
+    EXPECT_EQ(img_mng_undo_version_files(store, slot, &stay), 0);
+    EXPECT_EQ(count(), 2) << "all that was ever cut out";
+    EXPECT_THAT(stay, testing::IsEmpty());
+
+    const struct {
+        const char *what;
+        std::function<void(int part)> work;
+    } CASES[] = {
+        {"named", [this](int part) { img_page_set_texts(*store, part, {.user_name = "Zoe"}); }},
+        {"named anew", [this](int part) { img_page_set_texts(*store, part, {.masking_name = "map"}); }},
+        {"marked", [this](int part) { img_mng_mark(store, part, true); }},
+        {"drawn on", [this](int part) { img_page_set_mask(*store, part, 0, "tool rect x=1 y=1 w=1 h=1;"); }},
+        {"turned", [this](int part) { slot = part, run({"rotation:180"}), slot = 1; }},
+        {"moved", nullptr},
+    };
+    for (const auto &[what, work] : CASES) {
+        const int before = count();
+        const int last = run(parts).last;
+        stay.clear();
+        if (work)
+            work(last);
+        else
+            EXPECT_EQ(img_mng_move(store, {last}, slot, true), 0);
+        EXPECT_EQ(img_mng_undo_version_files(store, slot, &stay), 0);
+        EXPECT_EQ(stay, work ? std::vector{last} : std::vector<int>()) << what;
+        EXPECT_EQ(count(), before + (work ? 1 : 0)) << what;
+    }
+}
+
 // Names and counts go by them.
 TEST_F(rescan, a_back_side_stays_one)
 {
