@@ -18,6 +18,7 @@
 #include "image/tiff_page.h"
 #include "image/tiff_tags.h"
 #include "imgmng/img_package.h"
+#include "imgmng/img_page.h"
 #include "platform/regular_file.h"
 #include "users/modes.h"
 
@@ -478,6 +479,9 @@ int img_duplicate(const std::shared_ptr<img_store> &store, int slot, const std::
     }
     if (old.flags & PLACEHOLDER_PRESENT &&
         page->put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) != 0)
+        return 0;
+    if (const std::string drawn = img_page_get_mask(*store, slot, old.version); // what is covered stays so
+        !drawn.empty() && page->set_mask(drawn) != 0)
         return 0;
     return page->commit() == 0 ? page->slot() : 0;
 }
