@@ -31,6 +31,11 @@ bool png_decoder::read_header(img_file &file, clv_img_header &header)
 {
     bool read = info && escape.run([&] {
         png_set_user_limits(png, PNG_UINT_31_MAX, PNG_UINT_31_MAX);
+        // What shines through white paper is as bright as in other programs: the numbers are mixed, not the
+        // light.
+        png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER,
+                                    reinterpret_cast<png_const_bytep>("gAMA\0cHRM\0sRGB"), 3);
+        png_set_option(png, PNG_SKIP_sRGB_CHECK_PROFILE, PNG_OPTION_ON);
         png_init_io(png, file.stream.get());
         png_read_info(png, info);
     });

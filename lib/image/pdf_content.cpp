@@ -75,7 +75,7 @@ private:
     std::vector<point> path_; // its corners, on the page
     bool path_clips_ = false, has_ground_ = false;
     int depth_ = 0;
-    static constexpr int UNSEEN = 3, UNSEEN_CLIP = 7; // ways of writing; text recognition adds such words
+    static constexpr int UNSEEN = 3, CUTS_OUT = 4; // ways of writing: text recognition adds unseen words
     double x_slack_, y_slack_;
 
     static double number(const std::vector<object> &operands, size_t at)
@@ -129,7 +129,8 @@ private:
             paint(name.starts_with('f') && state_.colour == WHITE);
             end_path();
         } else if (name == "Tr") {
-            state_.writes_unseen = number(operands, 0) == UNSEEN || number(operands, 0) == UNSEEN_CLIP;
+            state_.writes_unseen = number(operands, 0) == UNSEEN;
+            state_.cut_off = state_.cut_off || number(operands, 0) >= CUTS_OUT;
         } else if (is({"Tj", "TJ", "'", "\""})) {
             has_text = true;
             if (!state_.writes_unseen)

@@ -252,6 +252,7 @@ inline void write_png(const std::string &path, const test_page &page, const png_
     if (!kind.profile.empty())
         png_set_iCCP(png, info, "own", 0, reinterpret_cast<png_const_bytep>(kind.profile.data()),
                      static_cast<png_uint_32>(kind.profile.size()));
+    png_set_gAMA(png, info, 0.45455); // as most programs note it
     png_set_pHYs(png, info, 7874, 7874, PNG_RESOLUTION_METER);
     png_write_info(png, info);
     const int channels = png_get_channels(png, info);

@@ -414,6 +414,7 @@ TEST_F(tiffassemble_test, a_pdf_page_is_its_picture_only_when_that_is_all_of_it)
         {{.content = "36 3 -3 22 0 0 cm /I Do"}, 0},
         {{.content = "0 0 18 22 re W n " + whole}, 0},
         {{.content = "0 0 m 36 0 l 36 22 l h W n " + whole}, 0},
+        {{.content = "7 Tr" + text + " " + whole}, 0},
         {{.content = "/G gs " + whole, .objects = "7 0 obj <</ca .5>> endobj"}, 0},
         {{.content = "q 36 0 0 22 0 0 cm /F Do Q", .objects = form("/BBox [0 0 1 .5]", "/I Do")}, 0},
         {{.image = "/Width 8 /Height 1 /ImageMask true /BitsPerComponent 1",
