@@ -85,6 +85,15 @@ int scan_sets_write_template(const std::string &job_files, const scan_set &set)
     return change(job_files, [&](kvn_cfg &file) { put(file, "", set, true); });
 }
 
+int scan_sets_forget_scanners(const std::string &template_files)
+{
+    return change(template_files, [](kvn_cfg &file) {
+        for (const char *group : {"Kvn", "ScanTool"})
+            if (kvn_cfg_item *const scanners = kvn_cfg_search_item(file.root, id_of(group, "", "Scanner")))
+                scanners->clear();
+    });
+}
+
 std::vector<scan_set> scan_sets_read(const std::string &job_files, const std::string &scanner)
 {
     std::vector<scan_set> sets;

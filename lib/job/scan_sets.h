@@ -20,6 +20,8 @@ int scan_sets_write(const std::string &job_files, const std::string &scanner, co
 // Also as those of the template that the job's files go into. The default is only written where it is
 // missing.
 int scan_sets_write_template(const std::string &job_files, const scan_set &set);
+// What is kept for single scanners goes: with any of them, the jobs of a template begin with its settings.
+int scan_sets_forget_scanners(const std::string &template_files);
 // To be applied in this order: what the job has, then what it has for the scanner.
 std::vector<scan_set> scan_sets_read(const std::string &job_files, const std::string &scanner);
 

@@ -7,6 +7,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "job/job_template.h"
+#include "job/scan_sets.h"
 #include "jobs/clv_job_templ_browser.h"
 #include "script/signal_command.h"
 #include "settings/clv_settings.h"
@@ -67,7 +68,8 @@ int template_settings_write(const std::string &id, const std::string &settings)
     if (id.empty() || settings.empty() || !clv_is_dir(folder.c_str()))
         return 1;
     const auto cfg = kvn_cfg_new(gen_path({folder, "settings"}).c_str(), LOCK_MODE_NONE);
-    return kvn_cfg_id_set_str(cfg->root, LAST, settings.c_str()) || kvn_cfg_write(*cfg);
+    return kvn_cfg_id_set_str(cfg->root, LAST, settings.c_str()) || kvn_cfg_write(*cfg) ||
+           scan_sets_forget_scanners(folder);
 }
 
 std::string template_settings_read(const std::string &id)

@@ -172,8 +172,7 @@ void clv_kvn::close_job()
     mode = KVN_MODE_NONE;
     saved = {};
     scan_tool.keep({});
-    kept_paper.clear();
-    paper.hold(nullptr);
+    taken_over.begin(nullptr);
     delays = {};
     script_module_set_job_capture_path(nullptr);
     kvn_script_signal_send({.name = "signal-kvn-job-changed", .sender = self});

@@ -169,6 +169,7 @@ int clv_kvn::save_as_template()
     save_settings();
     for (const std::string &files : {of.files, copy.path()}) // the job comes back to them, too
         scan_sets_write_template(files, current_set());
+    scan_sets_forget_scanners(copy.path());
     const std::string error = job_make_save_template(copy, name);
     if (!error.empty())
         return say("dlg_error", error.c_str()), 1;

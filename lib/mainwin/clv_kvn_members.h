@@ -11,9 +11,9 @@
 #include "mainwin/job_quick_scan.h"
 #include "mainwin/job_scan_tool.h"
 #include "mainwin/scan_texts.h"
+#include "mainwin/taken_settings.h"
 #include "mainwin/user_view.h"
 #include "scan/scan_request.h"
-#include "settings/par_binding.h"
 
 #include <memory>
 #include <optional>
@@ -50,11 +50,12 @@ struct kvn_job {
 
 // A scan as it was asked for.
 struct scan_order {
+    static constexpr int UNCOUNTED = 10000;
     bool is_batch = false;
     int mode = 0; // img_mng_put_mode; 0: that of the image manager
     bool fills_place_holders = false;
     int place_holders = PLACE_HOLDERS_NONE;
-    int count = 10000;            // of a batch
+    int count = UNCOUNTED;        // of a batch
     bool with_tool = true;        // the regions of the scan tool, if it is open
     bool is_of_last_scan = false; // the scanner sends it again: for the scan tool, which has shown it
 };
@@ -108,7 +109,7 @@ struct clv_kvn : status_teller {
     int restore_settings(const std::string &settings);
     void use_settings_files(GtkWidget *bar); // its buttons save and load the scan tool's regions, too
     int select_scanner(const script_signal_call &call);
-    int shut_scanner_down();
+    int shut_scanner_down(const script_signal_call &call);
     int reset_scanner();
     int tell_answer(const std::string &why_not, const char *done) const; // of the scanner
     void hear_scanner(bool on);                                          // whose own button scans, too
@@ -121,8 +122,7 @@ struct clv_kvn : status_teller {
     int scan(const scan_order &order);
     scan_request request_of(const scan_order &order, const img_place &where);
     const char *why_no_scan() const; // null: there is a job to scan into, and a scanner
-    std::string paper_of_last_job() const;
-    void tell_next() const; // of a scan that will not do the usual thing
+    void tell_next() const;          // of a scan that will not do the usual thing
     void scan_begins();
     void scan_ended(const scan_to_job_result &result);
     void show_activity(); // the settings of the scan that runs stay as they are
@@ -170,8 +170,7 @@ struct clv_kvn : status_teller {
     std::string scanner_id, host;
     std::vector<std::pair<std::string, clv_kvn_mode>> scanner_stack; // to come back to
     scan_set saved;                                                  // as the job's file has it
-    std::string kept_paper;                     // the size that this job has of the last one; empty: its own
-    par_binding paper{[this] { tell_next(); }}; // while it is kept
+    taken_settings taken_over{[this] { tell_next(); }};
 
     std::unique_ptr<drx_scan_engine> engine;
     awaited<int> pause = 0;

@@ -23,7 +23,6 @@
 #include "settings/clv_settings.h"
 #include "settings/saved_settings.h"
 #include "settings/settings_browser.h"
-#include "settings/settings_lang.h"
 #include "users/modes.h"
 #include "windows/kvn_debug.h"
 
@@ -126,6 +125,12 @@ scan_request clv_kvn::request_of(const scan_order &order, const img_place &where
         if (drx_par_str_get_par(now.c_str(), "splitting") == "auto")
             changes += "+splitting:off";
     }
+    // Of a scanner that feeds itself, a scan takes the whole stack: a batch would ask for sheets behind the
+    // last.
+    const std::string feeds = drx_par_str_get_par(now.c_str(), "scanmode").value_or("");
+    const bool is_stack =
+                   order.count == scan_order::UNCOUNTED && (feeds == "continuous" || feeds == "multiframe"),
+               is_batch = order.is_batch && !is_stack;
     scan_request request = {
         .settings = drx_par_str_change_settings(now.c_str(), changes.c_str()),
         .turns = std::exchange(prepared.turns, {}),
@@ -133,8 +138,8 @@ scan_request clv_kvn::request_of(const scan_order &order, const img_place &where
         .regions = std::exchange(prepared.regions, {}),
         .mode = (is_rescan || order.is_of_last_scan ? 0u : unsigned{DRX_SCAN}) | DRX_SCAN_IMAGE |
                 DRX_SCAN_PREVIEW | DRX_SCAN_INFO | DRX_SCAN_KVN | DRX_SCAN_CHECK_PREVIEW |
-                DRX_SCAN_CHECK_IMAGE | (order.is_batch ? 0u : unsigned{DRX_SCAN_CONTINUOUS}),
-        .count = order.is_batch ? order.count : 0,
+                DRX_SCAN_CHECK_IMAGE | (is_batch ? 0u : unsigned{DRX_SCAN_CONTINUOUS}),
+        .count = is_batch ? order.count : 0,
         .directory = gen_path({job->capture, "tmp"}),
         .prefix = "kvn-",
         .application = "Korvane",
@@ -242,27 +247,14 @@ const char *clv_kvn::why_no_scan() const
                                    : nullptr;
 }
 
-// After a register in A3, letters would be scanned in A3.
-std::string clv_kvn::paper_of_last_job() const
-{
-    const drx_par_entry *const size = paper.par() && !clv_img_mng_images_avail(img_mng)
-                                          ? drx_par_get_entry(*paper.par(), "docsize")
-                                          : nullptr;
-    return size && size->value == kept_paper
-               ? clv_strdup_printf(
-                     lang_get_string_fmt("scan_status", "The paper size is that of the last job: %s"),
-                     settings_lang_get_short("docsize", kept_paper.c_str()).text.c_str())
-               : "";
-}
-
 void clv_kvn::tell_next() const
 {
     const auto store = clv_img_mng_get_store(img_mng);
     std::string next = mode == KVN_MODE_SCAN && store ? scan_next_text(*store, clv_img_mng_get_place(img_mng),
                                                                        clv_img_mng_get_image_pos(img_mng))
                                                       : "";
-    if (next.empty())
-        next = paper_of_last_job();
+    if (next.empty() && !clv_img_mng_images_avail(img_mng))
+        next = taken_over.text();
     if (is_rescan) // who has forgotten it would miss the sheets that follow
         next =
             lang_get_string("scan_status", "The next scan brings the last one again, with these settings") +
@@ -274,6 +266,8 @@ void clv_kvn::tell_next() const
 void clv_kvn::scan_begins()
 {
     is_stopped = false;
+    if (const auto par = script_module_get_drx_par(SLOT_MAIN))
+        taken_settings::scans(*par);
     finalize_line_go_on(finalized);
     tell(nullptr, CLV_STATUS_ANIMATE_ON);
     kvn_debug_printf_msg("Start Scan\n");

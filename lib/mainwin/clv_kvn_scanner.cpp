@@ -2,6 +2,7 @@
 
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
+#include "dialog/clv_ask.h"
 #include "dialog/wait_for.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -29,7 +30,6 @@ namespace
 {
 
 constexpr int REMOTE_PORT = 8117;
-constexpr char PAPER[] = "KvnProperties.PaperSizeLast"; // which the last job without settings has begun with
 constexpr unsigned OF_THE_PAGES = ACTIVE_PAGES | ACTIVE_PUTTING | ACTIVE_LOADING; // which need no scanner
 
 void merge(drx_par &par, const std::string &settings, const char *who, bool is_fixed)
@@ -64,6 +64,7 @@ std::string ask_scanner(const std::string &address, const std::string &proxy, in
 void clv_kvn::set_up_scanner(bool connect)
 {
     scanner_id = kvn_scanner_cfg_get_chosen();
+    saved = {}; // of another scanner, perhaps
     const std::string &directory = KVN_ENV.path_cfg_scanner;
     if (!kvn_scanner_cfg_exist(directory.c_str(), scanner_id.c_str())) {
         GtkWidget *const editor = clv_scanner_edit_new();
@@ -118,7 +119,7 @@ void clv_kvn::set_up_scanner(bool connect)
     } else if (!silent_because.empty()) {
         const char *const text = lang_get_string_fmt(
             "kvn", "The scanner %s does not answer. Is it switched on? The job is open for looking and "
-                   "correcting. To scan, choose \"Job\", \"Open the last job\".");
+                   "correcting. To scan, choose \"Settings\", \"Choose the scanner\".");
         tell_info((clv_strdup_printf(text, host.c_str()) + "\n\n" + silent_because).c_str());
     } else if (wanted == KVN_MODE_SCAN) {
         tell_info(lang_get_string("common", "Can't get scanner settings. viewer modus"));
@@ -161,13 +162,18 @@ int clv_kvn::select_scanner(const script_signal_call &call)
     return !is_gone(self) && job && is_to_connect && mode != KVN_MODE_SCAN; // it does not answer
 }
 
-int clv_kvn::shut_scanner_down()
+int clv_kvn::shut_scanner_down(const script_signal_call &call)
 {
+    bool asks = false; // the menu does
+    call.read({msg_request::yes("ask", asks, true)});
     const std::string id = kvn_scanner_cfg_get_chosen();
     const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(KVN_ENV.path_cfg_scanner.c_str(), id.c_str());
     if (id == VIRTUAL_RESCAN || scanner.id.empty())
         return signal_fails("no scanner is chosen");
-    if (!leave())
+    const char *const question = lang_get_string_fmt("kvn", "Switch the scanner %s off?");
+    if (asks && !clv_yes_no(self, clv_strdup_printf(question, scanner.name.c_str()).c_str()))
+        return SIGNAL_GIVEN_UP;
+    if (is_gone(self) || !leave())
         return 1;
     kvn_connect_clear_cache(); // it has to be connected anew
     const std::string why_not = ask_scanner(scanner.host, scanner.proxy, [](drx_req &drx) {
@@ -264,8 +270,6 @@ int clv_kvn::do_internal(const std::string &command, const script_signal_call &c
 
 void clv_kvn::load_settings(drx_par &par)
 {
-    const drx_par_entry *const size = drx_par_get_entry(par, "docsize");
-    const std::string found = size ? size->value : "";
     bool has_settings = false;
     drx_par_entry_clr_fixed_all(par, DRX_PAR_FIX_2); // by the job before
     for (const scan_set &set : scan_sets_read(job->files, scanner_id)) {
@@ -277,14 +281,7 @@ void clv_kvn::load_settings(drx_par &par)
             {.tool_front = set.tool_front, .tool_back = set.tool_back, .tool_duplex = set.tool_duplex});
     }
     drx_par_do_update(par, DRX_PAR_CHECK_ALL);
-    if (has_settings)
-        return;
-    // Else it goes on with those of the last job. Once is enough to say so.
-    if (found != kvn_env_cfg_get_str(PAPER, found.c_str())) {
-        kept_paper = found;
-        paper.hold(par.shared_from_this());
-    }
-    kvn_env_cfg_set_str(PAPER, found.c_str());
+    taken_over.begin(has_settings ? nullptr : par.shared_from_this());
 }
 
 scan_set clv_kvn::current_set() const
@@ -349,7 +346,7 @@ std::vector<signal_command> clv_kvn::scanner_commands()
              tell_ready();
              kvn_script_signal_send("signal-workspace-load");
          }},
-        {"signal-scanner-shutdown", [this] { return shut_scanner_down(); }},
+        {"signal-scanner-shutdown", [this](call now) { return shut_scanner_down(now); }},
         {"signal-drx-scan-reset", [this] { return reset_scanner(); }},
         {"signal-kvn-cmd", BESIDE_ANYTHING,
          [this](call now) {

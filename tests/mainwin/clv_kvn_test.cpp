@@ -416,9 +416,18 @@ TEST_F(main_window, goes_back_to_the_default_settings_in_whatever_order_they_are
     EXPECT_EQ(drx_par_get_entry(*settings, "fileformat")->value, "png");
 }
 
-TEST_F(main_window, says_that_a_new_job_has_the_paper_size_of_the_last_one)
+TEST_F(main_window, takes_the_whole_stack_of_a_scanner_that_feeds_itself)
 {
-    const std::string kept = "Ready  ·  The paper size is that of the last job: A3 landscape";
+    scanner.press("sheets:3");
+    send("signal-script-settings-set", "scanmode:continuous");
+    scan("signal-kvn-batch-scan");
+    EXPECT_EQ(count(), 3);
+    EXPECT_TRUE(wait_until([&] { return says().starts_with("Ready"); })) << says();
+}
+
+TEST_F(main_window, says_what_a_new_job_has_of_the_last_one)
+{
+    const std::string kept = "Ready  ·  As in the last job: Document format A3 landscape";
     EXPECT_EQ(says(), "Ready");
     send("signal-script-settings-set", "docsize:a3l");
     EXPECT_EQ(clv_kvn_open_job(kvn, make("default", "New").pointer, KVN_MODE_SCAN), 0);
@@ -431,6 +440,12 @@ TEST_F(main_window, says_that_a_new_job_has_the_paper_size_of_the_last_one)
     EXPECT_TRUE(wait_until([&] { return says() == "Ready"; })) << says();
     EXPECT_EQ(clv_kvn_open_job(kvn, make("default", "Newer").pointer, KVN_MODE_SCAN), 0);
     EXPECT_TRUE(wait_until([&] { return says() == "Ready"; })) << says() << ": it is known by now";
+
+    // One that was only looked at leaves its settings, too.
+    send("signal-script-settings-set", "duplex:on");
+    EXPECT_EQ(clv_kvn_open_job(kvn, make("default", "Newest").pointer, KVN_MODE_SCAN), 0);
+    EXPECT_TRUE(wait_until([&] { return says() == "Ready  ·  As in the last job: Duplex scan On"; }))
+        << says();
 }
 
 TEST_F(main_window, locks_settings_only_in_the_job_where_the_user_did)
@@ -521,6 +536,8 @@ TEST_F(main_window, connects_the_scanner_that_a_recording_has_chosen)
 
 TEST_F(main_window, makes_a_template_of_the_open_job)
 {
+    send("signal-script-settings-set", "dpi:600");
+    EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 0); // the job has settings by now
     send("signal-script-settings-set", "dpi:200");
     const user names_it([](GtkWidget *dialog) {
         gtk_entry_set_text(GTK_ENTRY(find_widget(dialog, [](GtkWidget *one) { return GTK_IS_ENTRY(one); })),
@@ -528,7 +545,8 @@ TEST_F(main_window, makes_a_template_of_the_open_job)
         gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Save")));
     });
     EXPECT_EQ(send("signal-kvn-job-create-template"), 0);
-    EXPECT_THAT(read_text(home / "job-templates/Like this one/settings"), testing::HasSubstr("dpi:200"));
+    EXPECT_EQ(clv_kvn_open_job(kvn, make("Like this one", "Next").pointer, KVN_MODE_SCAN), 0);
+    EXPECT_EQ(drx_par_get_entry(*script_module_get_drx_par(SLOT_MAIN), "dpi")->value, "200");
 }
 
 TEST_F(main_window, is_an_element_of_layouts_but_only_once)
