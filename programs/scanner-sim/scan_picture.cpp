@@ -62,8 +62,11 @@ area window(const parameter_set &settings, const scanned_sheet &sheet, double an
         shown = centred(297, 420);
     } else if (size == "user") {
         double unit = settings["user_unit"] == "mm" ? 1 : 0.0254;
-        shown = {settings.number("user_x") * unit, settings.number("user_y") * unit,
-                 settings.number("user_w") * unit, settings.number("user_h") * unit};
+        const double height = settings.number("user_h") * unit;
+        shown = {settings.number("user_x") * unit,
+                 GLASS.height - settings.number("user_y") * unit -
+                     height, // which runs upwards from the lower edge
+                 settings.number("user_w") * unit, height};
         if (shown.width < 1 || shown.height < 1)
             shown = GLASS;
     } else if (size == "auto" || size == "crop_deskew") {

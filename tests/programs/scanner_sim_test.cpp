@@ -99,7 +99,7 @@ TEST(scanner_sim, delivers_the_part_of_the_glass_that_was_asked_for)
         {"image_x:0+image_y:0+image_w:0+image_h:0+docsize:a3l", 3307, 2339, {"CHR-0001", "CHR-0002"}},
         {"splitting:right", 1654, 2339, {"CHR-0002"}}, // of the open book
         {"splitting:off+docsize:maxl", 4677, 3307, {"CHR-0001"}},
-        {"docsize:user+user_unit:mm+user_x:192+user_y:61+user_w:210+user_h:60", 1654, 472, {"CHR-0001"}},
+        {"docsize:user+user_unit:mm+user_x:192+user_y:299+user_w:210+user_h:60", 1654, 472, {"CHR-0001"}},
     };
     scanner_sim sim;
     client client(sim);
