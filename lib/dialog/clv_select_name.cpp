@@ -46,8 +46,8 @@ void show_button(GtkWidget *dialog)
 
 void clv_select_name::build(GtkWidget *self, const char *caption)
 {
-    combo = clv_dialog_add_combo_box(self, nullptr, caption);
-    entry = clv_dialog_add_entry(self, nullptr, "");
+    entry = clv_dialog_add_entry(self, nullptr, caption);
+    combo = clv_dialog_add_combo_box(self, nullptr, lang_get_string("common", "Kept so far"));
     gtk_widget_set_size_request(combo, dialog_get_entry_x_size(), -1);
     ok = clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Select"), nullptr, [this, self] {
         const auto agrees = [self] {
@@ -104,7 +104,8 @@ void clv_select_name_set_list(GtkWidget *dialog, std::vector<clv_combo_row> rows
         clv_dialog_combo_add_entry(self.combo, std::move(row));
     }
     clv_dialog_combo_set_active(self.combo, rows.empty() ? -1 : 0);
-    gtk_widget_set_sensitive(self.entry, !select_only);
+    gtk_widget_set_visible(gtk_widget_get_parent(self.entry), !select_only);
+    gtk_widget_set_visible(gtk_widget_get_parent(self.combo), select_only || !self.names.empty());
     gtk_widget_grab_focus(select_only ? self.combo : self.entry);
     show_button(dialog);
 }

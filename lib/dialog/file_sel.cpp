@@ -12,7 +12,9 @@
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <fnmatch.h>
 
 namespace
 {
@@ -21,17 +23,19 @@ void add_filter(GtkFileChooser *chooser, const file_filter &filter)
 {
     GtkFileFilter *wanted = gtk_file_filter_new();
     gtk_file_filter_set_name(wanted, filter.name.c_str());
-    for (const std::string &pattern : min_lex_split_str_by_sep(filter.patterns.c_str(), ';')) {
-        // "*.PDF" from another system is the same kind of file as "*.pdf".
-        std::string any_case;
-        for (const char letter : pattern)
-            if (g_ascii_isalpha(letter))
-                any_case += {'[', g_ascii_tolower(letter), g_ascii_toupper(letter), ']'};
-            else
-                any_case += letter;
-        if (!any_case.empty())
-            gtk_file_filter_add_pattern(wanted, any_case.c_str());
-    }
+    // By the names as the disk has them: those that are no UTF-8 are shown with other endings.
+    const auto fits = [](const GtkFileFilterInfo *file, gpointer patterns) -> gboolean {
+        return std::ranges::any_of(
+            *static_cast<const std::vector<std::string> *>(patterns),
+            [name = clv_split_path_file(file->filename).file](const std::string &pattern) {
+                // "*.PDF" from another system is the same kind of file as "*.pdf".
+                return fnmatch(pattern.c_str(), name.c_str(), FNM_CASEFOLD) == 0;
+            });
+    };
+    gtk_file_filter_add_custom(
+        wanted, GTK_FILE_FILTER_FILENAME, fits,
+        new std::vector<std::string>(min_lex_split_str_by_sep(filter.patterns.c_str(), ';')),
+        [](gpointer patterns) { delete static_cast<std::vector<std::string> *>(patterns); });
     gtk_file_chooser_add_filter(chooser, wanted);
 }
 
@@ -153,8 +157,8 @@ std::vector<std::string> choose(GtkWidget *parent, const wish &wish)
     const bool save = wish.action == GTK_FILE_CHOOSER_ACTION_SAVE;
     GtkWidget *dialog =
         gtk_file_chooser_dialog_new(wish.title ? wish.title : lang_get_string("common", "file selection box"),
-                                    nullptr, wish.action, GTK_STOCK_CANCEL, GTK_RESPONSE_CANCEL,
-                                    save ? GTK_STOCK_SAVE : GTK_STOCK_OPEN, GTK_RESPONSE_ACCEPT, nullptr);
+                                    nullptr, wish.action, save ? GTK_STOCK_SAVE : GTK_STOCK_OPEN,
+                                    GTK_RESPONSE_ACCEPT, GTK_STOCK_CANCEL, GTK_RESPONSE_CANCEL, nullptr);
     GtkFileChooser *chooser = GTK_FILE_CHOOSER(dialog);
     gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
     gtk_file_chooser_set_select_multiple(chooser, wish.multiple);

@@ -44,7 +44,7 @@ clv_hotkey_dialog::clv_hotkey_dialog(GtkWidget *widget) : self(widget)
 {
     gtk_window_set_resizable(GTK_WINDOW(self), TRUE);
     gtk_window_set_default_size(GTK_WINDOW(self), 900, 560);
-    clv_dialog_set_title(self, lang_get_string("hotkey-editor", "Hotkey Editor"));
+    clv_dialog_set_title(self, lang_get_string("hotkey-editor", "Hotkeys"));
     clv_dialog_set_policy(self, DIALOG_NO_ESCAPE);
     clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Save"),
                           lang_get_string("hotkey", "Save hotkeys"), [this] { save(); });

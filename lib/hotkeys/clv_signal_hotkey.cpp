@@ -79,7 +79,7 @@ struct clv_signal_hotkey {
 clv_signal_hotkey::clv_signal_hotkey(GtkWidget *widget) : self(widget), composer(widget)
 {
     hotkey_start(); // "Execute" runs programs
-    clv_dialog_set_title(self, lang_get_string("hotkey-editor", "Hotkey Editor"));
+    clv_dialog_set_title(self, lang_get_string("hotkey-editor", "Side bars and menus"));
     clv_dialog_set_policy(self, DIALOG_NO_ESCAPE);
     gtk_window_set_resizable(GTK_WINDOW(self), TRUE);
     gtk_window_set_default_size(GTK_WINDOW(self), 1240, 860);

@@ -230,7 +230,7 @@ int clv_img_mng::save_package()
     const std::string name =
         std::filesystem::path(page.name.name).filename().replace_extension().string() + ".img.zip";
     const std::string to = file_sel_write(
-        self, lang_get_string("toolbar 0", "Save Image As"), kvn_env_get("MY_PICTURES_PATH").c_str(),
+        self, lang_get_string("img_mng", "Save as a package"), kvn_env_get("MY_PICTURES_PATH").c_str(),
         name.c_str(), {{lang_get_string("img_mng", "Image zip file(*.img.zip)"), "*.img.zip"}});
     if (to.empty())
         return SIGNAL_GIVEN_UP;

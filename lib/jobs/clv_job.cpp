@@ -132,7 +132,6 @@ clv_job::clv_job(GtkWidget *its_self) : self(its_self)
     is_loading = false;
     entry.browse_jobs = [this] { browse_jobs(); };
     entry.change_template = [this] { change_template(); };
-    scanner.chosen = [this] { show_title(); };
     listen();
     embedded_job_init(self);
     on_signal(self, "show", [this] { begin(); });
@@ -317,10 +316,7 @@ void clv_job::show_title() const
     const char *const action = state == JOB_STATE_LOADED   ? lang_get_string("job", "Load Job")
                                : state == JOB_STATE_UPDATE ? lang_get_string("job", "Update Job")
                                                            : lang_get_string("job", "Create Job");
-    const std::string address = scanner.address();
-    clv_dialog_set_title(self, (std::string(action) + " - " +
-                                (address.empty() ? lang_get_string("job", "Select Scanner!") : address))
-                                   .c_str());
+    clv_dialog_set_title(self, action);
 }
 
 // What can be done follows from what is there, from the user's rights, and from whether the names are right.

@@ -364,6 +364,8 @@ void clv_job_browser::apply_policy()
         if (action != LOCATE && action != CONVERT)
             gtk_widget_set_visible(button,
                                    action == CLV_JOB_BROWSER_BUTTON_CLOSE ? policy & action : wants(action));
+    if (policy & CLV_JOB_BROWSER_SEVERAL)
+        clv_dialog_set_title(self, lang_get_string("job-browser", "Delete jobs"));
     gtk_widget_set_visible(show_all, policy & CLV_JOB_BROWSER_SEVERAL);
     gtk_tree_selection_set_mode(table.selection(), policy & CLV_JOB_BROWSER_SEVERAL ? GTK_SELECTION_MULTIPLE
                                                                                     : GTK_SELECTION_BROWSE);

@@ -24,8 +24,6 @@ void job_scanner_page::read()
     job_page_show_text(proxy_, scanner.proxy);
 }
 
-std::string job_scanner_page::address() const { return gtk_label_get_text(GTK_LABEL(address_)); }
-
 void job_scanner_page::choose()
 {
     GtkWidget *const finder = clv_device_finder_new();
@@ -37,5 +35,4 @@ void job_scanner_page::choose()
         return;
     kvn_scanner_cfg_choose(id.empty() ? NO_SCANNER : id);
     read();
-    chosen();
 }

@@ -11,10 +11,8 @@ public:
     job_scanner_page &operator=(const job_scanner_page &) = delete;
 
     GtkWidget *const page = gtk_vbox_new(FALSE, 2);
-    std::function<void()> chosen; // another one
 
     void read();
-    std::string address() const; // as it is on show; empty: no scanner
 
 private:
     void choose();

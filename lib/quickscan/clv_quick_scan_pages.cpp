@@ -409,6 +409,8 @@ size_t clv_quick_scan_give_images(GtkWidget *quick_scan,
     clv_quick_scan &self = quick_scan_of(quick_scan);
     if (std::exchange(self.is_saving, true)) // they are on their way elsewhere
         return self.pages.size();
+    if (pad_list_unsaved(self.pages) > 0) // else all of them once more
+        std::erase_if(self.pages, [](const pad_list_entry &page) { return page.is_saved; });
     size_t taken = 0;
     self.hand_over([&] { taken = take(self.pages); });
     self.is_saving = false;

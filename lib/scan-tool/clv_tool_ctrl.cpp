@@ -34,7 +34,7 @@ std::vector<ctrl_row> rows(const ctrl_set &duplex)
     std::vector<ctrl_row> all = {
         {.icon = "save_one_to_file",
          .signal = "signal-tool-single-scan",
-         .tooltip = lang_dummy("", "toolbar 0", "Single scan"),
+         .tooltip = lang_dummy("", "tool-ctrl", "Scan a preview"),
          .flag = TOOL_CTRL_SINGLE,
          .label = lang_get_string("tool-ctrl", "Preview")},
         {.icon = "scan_stop",

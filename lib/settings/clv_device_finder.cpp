@@ -27,6 +27,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <set>
 
 namespace
 {
@@ -35,7 +36,7 @@ bool standalone = false;
 std::function<GtkWidget *(const kvn_scanner_cfg &scanner)> quick_scan; // empty: a program of its own
 
 // When a button can be pressed: by how many scanners are selected.
-enum selection : unsigned { NONE = 1, ONE = 2, SEVERAL = 4, ANY = 7, BUSY_TOO = 8 };
+enum selection : unsigned { NONE = 1, ONE = 2, SEVERAL = 4, ANY = NONE | ONE | SEVERAL, BUSY_TOO = 8 };
 
 struct clv_device_finder {
     explicit clv_device_finder(GtkWidget *its);
@@ -117,7 +118,8 @@ clv_device_finder::clv_device_finder(GtkWidget *its)
           })
 {
     gtk_widget_set_name(self, "DeviceFinder");
-    clv_dialog_set_title(self, lang_get_string("device-finder", "Device Finder"));
+    clv_dialog_set_title(self, standalone ? lang_get_string("device-finder", "Device Finder")
+                                          : lang_get_string("device-finder", "Choose the scanner"));
     gtk_window_set_resizable(GTK_WINDOW(self), TRUE);
     gtk_window_set_default_size(GTK_WINDOW(self), is_extended ? 1240 : 1120, is_extended ? 640 : 480);
     GtkWidget *area = clv_dialog_get_user_area(self);
@@ -157,6 +159,8 @@ clv_device_finder::clv_device_finder(GtkWidget *its)
             gtk_widget_destroy(settings_window);
     });
     show();
+    if (!standalone)
+        table.select(kvn_scanner_cfg_get_chosen());
 }
 
 // ---- the columns ----
@@ -233,7 +237,7 @@ void clv_device_finder::add_buttons()
         add(grid, lang_get_string("device-finder", "_Select"),
             lang_get_string("device-finder", "Select scanner"), ONE, [this] { select(); });
     add(grid, lang_get_string("device-finder", "_Add"), lang_get_string("device-finder", "Add new scanner"),
-        NONE, [this] { edit(nullptr); });
+        ANY, [this] { edit(nullptr); });
     add(grid, lang_get_string("device-finder", "_Edit"), lang_get_string("device-finder", "Edit scanner"),
         ONE, [this] { edit(selected_ids()[0].c_str()); });
     add(grid, lang_get_string("device-finder", "_Refresh"),
@@ -243,7 +247,7 @@ void clv_device_finder::add_buttons()
     add(grid, lang_get_string("device-finder", "_Remove"),
         lang_get_string("device-finder", "Remove selected scanner"), ONE, [this] { remove(); });
     add(grid, lang_get_string("device-finder", "_Undo"),
-        lang_get_string("device-finder", "Undo remove scanner"), NONE, [this] { undo(); });
+        lang_get_string("device-finder", "Undo remove scanner"), ANY, [this] { undo(); });
     undo_button = buttons.back().widget;
     if (is_extended) {
         add_scanner_buttons(grid);
@@ -415,8 +419,14 @@ void clv_device_finder::edit(const char *id)
     clv_scanner_edit_set_mode(editor, id ? SCANNER_EDIT_FILE : SCANNER_EDIT_NEW);
     if (clv_dialog_run_with_toplevel(editor, self, true) != 0)
         return;
+    std::set<std::string> before;
+    for (const found_device &each : finder.devices())
+        before.insert(each.scanner.id);
     finder.load();
     show();
+    for (const found_device &each : finder.devices())
+        if (!before.contains(each.scanner.id))
+            table.select(each.scanner.id);
 }
 
 void clv_device_finder::remove()

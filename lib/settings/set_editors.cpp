@@ -90,12 +90,14 @@ void set_editor_add_entry(GtkWidget *editor, GtkWidget *entry, const char *label
     gtk_box_pack_start(GTK_BOX(editor), entry, TRUE, TRUE, 0);
     gtk_widget_show(entry);
     on_signal(entry, "changed", [editor] { g_signal_emit_by_name(editor, "changed"); });
-    GtkWidget *button = clv_box_add_button(editor, label, nullptr, [editor, entry, edit = std::move(edit)] {
+    GtkWidget *button = gtk_button_new_with_mnemonic(label); // as narrow as its text: so are the rows
+    on_signal(button, "clicked", [editor, entry, edit = std::move(edit)] {
         // The settings may build their rows anew meanwhile.
         const widget_hold held[] = {hold_widget(editor), hold_widget(entry)};
         edit();
     });
-    gtk_widget_set_size_request(button, -1, -1); // the rows are narrow
+    gtk_box_pack_start(GTK_BOX(editor), button, FALSE, FALSE, 2);
+    gtk_widget_show(button);
 }
 
 const set_functions &set_editor_functions(GtkWidget *editor)
