@@ -48,6 +48,8 @@ void clv_select_name::build(GtkWidget *self, const char *caption)
 {
     entry = clv_dialog_add_entry(self, nullptr, caption);
     combo = clv_dialog_add_combo_box(self, nullptr, lang_get_string("common", "Kept so far"));
+    for (GtkWidget *const value : {entry, combo}) // the list decides which rows there are
+        gtk_widget_set_no_show_all(gtk_widget_get_parent(value), TRUE);
     gtk_widget_set_size_request(combo, dialog_get_entry_x_size(), -1);
     ok = clv_dialog_add_button(self, nullptr, lang_get_string("common", "_Select"), nullptr, [this, self] {
         const auto agrees = [self] {

@@ -6,7 +6,9 @@
 
 std::string search_text(const std::string &text)
 {
-    g_autofree char *small = g_utf8_strdown(clv_str_valid(text).c_str(), -1);
+    // Names from other systems may have their umlauts in two parts.
+    g_autofree char *whole = g_utf8_normalize(clv_str_valid(text).c_str(), -1, G_NORMALIZE_ALL_COMPOSE),
+                    *small = g_utf8_strdown(whole, -1);
     return small;
 }
 

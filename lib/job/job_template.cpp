@@ -10,6 +10,7 @@
 #include "platform/replace_file.h"
 
 #include <algorithm>
+#include <glib.h>
 
 namespace
 {
@@ -48,7 +49,9 @@ std::vector<job_template> job_template_list()
     for (const std::string &name : dir_list(KVN_ENV.path_drx_job_templates.c_str()))
         if (!name.starts_with(".") && clv_is_dir(place_of(name).c_str()))
             all.push_back(read_template(name));
-    std::ranges::sort(all, {}, &job_template::name);
+    std::ranges::stable_sort(all, [](const job_template &left, const job_template &right) {
+        return g_utf8_collate(left.name.c_str(), right.name.c_str()) < 0;
+    });
     return all;
 }
 

@@ -39,7 +39,6 @@ struct clv_parbox {
     GtkWidget *self, *area; // the area holds the rows
     GtkWidget *search_bar, *search_captions[2], *search, *search_in;
     GtkWidget *setting_header, *value_header, *lock_header;
-    GtkWidget *elsewhere; // where the search would find something
     GtkWidget *button_bar, *all_settings, *close, *select, *cancel, *info;
 
     parbox_look look;
@@ -61,9 +60,6 @@ clv_parbox::clv_parbox(GtkWidget *self_) : self(self_), area(gtk_vbox_new(FALSE,
     GtkWidget *columns = gtk_vbox_new(FALSE, 2);
     gtk_container_set_border_width(GTK_CONTAINER(columns), 4);
     add_headers(columns);
-    elsewhere = parbox_label_new(lang_get_string("parbox", "Press \"All settings\" to see what was found."));
-    gtk_widget_set_no_show_all(elsewhere, TRUE);
-    pack(columns, elsewhere, 8);
     gtk_box_pack_start(GTK_BOX(columns), area, TRUE, TRUE, 0);
     gtk_box_pack_start(GTK_BOX(self), columns, TRUE, TRUE, 0);
     add_buttons();
@@ -203,15 +199,17 @@ void clv_parbox::apply_rights()
 
 void clv_parbox::update()
 {
-    const bool is_elsewhere =
-        rows && rows->show({
-                    .all = look.has(PARBOX_ONLY_LISTED | PARBOX_ALL) ||
-                           gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(all_settings)),
-                    .text = gtk_entry_get_text(GTK_ENTRY(search)),
-                    .search_in = gtk_combo_box_get_active(GTK_COMBO_BOX(search_in)),
-                    .lock_tooltip = lock_tooltip.c_str(),
-                });
-    gtk_widget_set_visible(elsewhere, is_elsewhere && gtk_widget_get_visible(all_settings));
+    if (!rows)
+        return;
+    const std::string text = gtk_entry_get_text(GTK_ENTRY(search));
+    const bool finds_all = !text.empty() && gtk_widget_get_visible(all_settings);
+    rows->show({
+        .all = finds_all || look.has(PARBOX_ONLY_LISTED | PARBOX_ALL) ||
+               gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(all_settings)),
+        .text = text,
+        .search_in = gtk_combo_box_get_active(GTK_COMBO_BOX(search_in)),
+        .lock_tooltip = lock_tooltip.c_str(),
+    });
 }
 
 void clv_parbox::shown()

@@ -284,18 +284,14 @@ void parbox_rows::set_lock(const std::string &name, bool on)
 
 // ---- which rows show ----
 
-bool parbox_rows::show(parbox_filter filter)
+void parbox_rows::show(parbox_filter filter)
 {
-    bool has_some = false, has_hidden = false;
     filter.text = search_text(filter.text);
     const bool may_lock = look_.has(PARBOX_LOCK) && modes_check("EditFixedSetting");
     for (const setting_row &row : rows_) {
         const drx_par_entry *entry = drx_par_get_entry(*par, row.name);
-        const bool is_wanted = entry && clv_set_get_visible(row.editor) && is_found(row, filter),
-                   is_shown = is_wanted && (filter.all || !entry->impl);
-        gtk_widget_set_visible(row.box, is_shown);
-        if (!row.searched.empty())
-            (is_shown ? has_some : has_hidden) |= is_wanted;
+        gtk_widget_set_visible(row.box, entry && clv_set_get_visible(row.editor) && is_found(row, filter) &&
+                                            (filter.all || !entry->impl));
         if (!entry || !row.lock)
             continue;
         gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(row.lock), entry->fixed != 0);
@@ -306,7 +302,6 @@ bool parbox_rows::show(parbox_filter filter)
                                         : filter.lock_tooltip);
     }
     show_pages();
-    return !has_some && has_hidden;
 }
 
 bool parbox_rows::is_found(const setting_row &row, const parbox_filter &filter)

@@ -103,26 +103,44 @@ void path_list::add_rest(size_t all)
 
 constexpr struct {
     int policy, result;
-    const char *label, *tooltip; // what becomes of the files; null: nothing
+    const char *label, *effect; // on the files; null: none
 } BUTTONS[] = {
     // The least harmful one first.
     {LIST_PATH_EDIT, CLV_STATUS_EDIT, lang_dummy("button", "finalize", "Edit"),
-     lang_dummy("tooltip", "finalize",
+     lang_dummy("effect", "finalize",
                 "Nothing is written. The job opens, and its folder and names can be changed.")},
     {LIST_PATH_MERGE, CLV_STATUS_MERGE, lang_dummy("button", "finalize", "Merge"),
-     lang_dummy("tooltip", "finalize",
+     lang_dummy("effect", "finalize",
                 "The new files come beside the old ones, if none has the name of an old one. None is "
                 "replaced or removed.")},
     {LIST_PATH_OVERWRITE, CLV_STATUS_OVERWRITE, lang_dummy("button", "finalize", "Overwrite"),
-     lang_dummy("tooltip", "finalize", "Old files of the same names are lost. All others stay.")},
+     lang_dummy("effect", "finalize", "Old files of the same names are lost. All others stay.")},
     {LIST_PATH_DELETE, CLV_STATUS_DEL, lang_dummy("button", "finalize", "Delete"),
-     lang_dummy("tooltip", "finalize",
+     lang_dummy("effect", "finalize",
                 "The finished files of earlier jobs of this name are lost, once the new ones are there. All "
                 "others stay.")},
     {LIST_PATH_CANCEL, CLV_STATUS_CANCEL, lang_dummy("button", "finalize", "Cancel"),
-     lang_dummy("tooltip", "finalize", "Nothing is written.")},
+     lang_dummy("effect", "finalize", "Nothing is written.")},
     {LIST_PATH_CLOSE, CLV_STATUS_CLOSE, lang_dummy("button", "finalize", "Close"), nullptr},
 };
+
+// Whoever has to choose reads what each button does beside its name.
+GtkWidget *effect_new(const char *button, const char *effect)
+{
+    GtkWidget *const row = gtk_hbox_new(FALSE, 6), *const name = gtk_label_new(nullptr),
+                     *const text = gtk_label_new(effect);
+    g_autofree char *bold = g_markup_printf_escaped("<b>%s</b>", button);
+    gtk_label_set_markup(GTK_LABEL(name), bold);
+    gtk_widget_set_size_request(name, 110, -1);
+    gtk_widget_set_size_request(text, 740, -1);
+    gtk_label_set_line_wrap(GTK_LABEL(text), TRUE);
+    for (GtkWidget *const label : {name, text}) {
+        gtk_misc_set_alignment(GTK_MISC(label), 0, 0);
+        gtk_box_pack_start(GTK_BOX(row), label, FALSE, FALSE, 0);
+    }
+    gtk_widget_show_all(row);
+    return row;
+}
 
 struct clv_list_path_file : path_list {
     explicit clv_list_path_file(GtkWidget *dialog) : path_list(dialog)
@@ -131,14 +149,18 @@ struct clv_list_path_file : path_list {
         for (size_t i = 0; i < std::size(BUTTONS); ++i) {
             const auto &row = BUTTONS[i];
             buttons[i] =
-                clv_dialog_add_button(dialog, nullptr, lang_get_string("finalize", row.label),
-                                      row.tooltip ? lang_get_string("finalize", row.tooltip) : nullptr,
+                clv_dialog_add_button(dialog, nullptr, lang_get_string("finalize", row.label), nullptr,
                                       [dialog, &row] { clv_dialog_quit(dialog, row.result); });
-            gtk_widget_set_no_show_all(buttons[i], TRUE);
-            gtk_widget_hide(buttons[i]);
+            effects[i] = effect_new(lang_get_string("finalize", row.label),
+                                    row.effect ? lang_get_string("finalize", row.effect) : "");
+            gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(dialog)), effects[i], FALSE, FALSE, 0);
+            for (GtkWidget *const part : {buttons[i], effects[i]}) {
+                gtk_widget_set_no_show_all(part, TRUE);
+                gtk_widget_hide(part);
+            }
         }
     }
-    GtkWidget *buttons[std::size(BUTTONS)];
+    GtkWidget *buttons[std::size(BUTTONS)], *effects[std::size(BUTTONS)];
 };
 
 struct clv_list_perm : path_list {
@@ -173,8 +195,10 @@ void clv_list_path_file_set_policy(GtkWidget *dialog, int bits)
 {
     for (size_t i = 0; i < std::size(BUTTONS); ++i)
         if (BUTTONS[i].policy & bits) {
-            GtkWidget *button = members<clv_list_path_file>(dialog).buttons[i];
+            const auto &self = members<clv_list_path_file>(dialog);
+            GtkWidget *const button = self.buttons[i];
             gtk_widget_show(button);
+            gtk_widget_set_visible(self.effects[i], BUTTONS[i].effect != nullptr);
             gtk_widget_grab_focus(button); // the last one: a key pressed too early replaces nothing
         }
 }

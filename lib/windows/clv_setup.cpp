@@ -49,13 +49,32 @@ struct clv_setup {
     explicit clv_setup(GtkWidget *self);
     GtkWidget *language, *scanner_name, *scanner, *proxy, *capture_path, *finalize_path, *viewer,
         *workstation;
-    GtkWidget *cancel = nullptr;                                                // null: the first start
+    GtkWidget *cancel = nullptr; // null: the first start
+    kvn_scanner_cfg in_use;      // the scanner, when the window opened
     bool may(const char *right) const { return !cancel || modes_check(right); } // nobody has one yet
 };
 
 clv_setup &self_of(GtkWidget *dialog) { return members<clv_setup>(dialog); }
 
 // ---- what it shows ----
+
+std::string settings_file() { return gen_path({KVN_ENV.path_user_cfg, "kvn.kvn-cfg"}); }
+
+// What was chosen in the main program counts more than the variables.
+std::string chosen_there(const char *property, const std::string &otherwise)
+{
+    const auto cfg = kvn_cfg_read(settings_file().c_str());
+    const std::string value =
+        cfg ? kvn_cfg_id_get_str(cfg->root, kvn_cfg_build_name({"KvnProperties", property}), "") : "";
+    return value.empty() ? otherwise : value;
+}
+
+kvn_scanner_cfg scanner_in_use()
+{
+    const std::string id = chosen_there("ScannerIdLast", chosen_there("ScannerId", NO_SCANNER));
+    kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(nullptr, id.c_str());
+    return scanner.host.empty() ? kvn_scanner_cfg_read_file(nullptr, NO_SCANNER) : scanner;
+}
 
 std::string text_of(GtkWidget *entry) { return clv_str_trim(gtk_entry_get_text(GTK_ENTRY(entry))); }
 
@@ -68,16 +87,24 @@ void show_folders(const clv_setup &self, const char *capture, const char *finali
     show(self.finalize_path, kvn_env_get(finalized));
 }
 
-void show_stored(const clv_setup &self)
+void show_stored(clv_setup &self)
 {
     kvn_script_signal_send("signal-kvn-setup-get-cfg");
-    const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(nullptr, NO_SCANNER);
-    show(self.scanner_name, scanner.name.empty() ? "default" : scanner.name);
-    show(self.scanner, scanner.host.empty() ? DEFAULT_SCANNER_ADDRESS : scanner.host);
+    kvn_scanner_cfg &scanner = self.in_use = scanner_in_use();
+    if (scanner.name.empty())
+        scanner.name = "default";
+    if (scanner.host.empty())
+        scanner.host = DEFAULT_SCANNER_ADDRESS;
+    show(self.scanner_name, scanner.name);
+    show(self.scanner, scanner.host);
     show(self.proxy, scanner.proxy);
     show_folders(self, "DEFAULT_IMAGE_PATH", "DEFAULT_FINALIZED_IMAGES_PATH");
-    if (global_prop.portable) // its variables are made anew at each start
+    if (global_prop.portable) { // its variables are made anew at each start
         show(self.finalize_path, kvn_env_get_global_finalize_path());
+    } else {
+        show(self.capture_path, chosen_there("CapturePath", text_of(self.capture_path)));
+        show(self.finalize_path, chosen_there("FinalizePath", text_of(self.finalize_path)));
+    }
     show(self.viewer, kvn_env_get("USER_IMAGE_VIEWER"));
     const std::string workstation = kvn_env_get("WORKSTATION_ID");
     show(self.workstation, workstation.empty() ? kvn_env_get("DEFAULT_WORKSTATION_ID") : workstation);
@@ -114,6 +141,13 @@ wanted read(const clv_setup &self)
             text_of(self.workstation)};
 }
 
+// Who has typed no address keeps the scanner that he uses.
+bool has_new_scanner(const clv_setup &self, const wanted &chosen)
+{
+    return self.may(SCANNER) &&
+           (!self.cancel || chosen.scanner != self.in_use.host || chosen.proxy != self.in_use.proxy);
+}
+
 bool store_variables(const wanted &chosen)
 {
     const struct {
@@ -143,7 +177,8 @@ bool store_scanner(const wanted &chosen, const std::string &mac)
     scanner.id = NO_SCANNER;
     if (!mac.empty() || scanner.host != chosen.scanner) // the old one belongs to another scanner
         kvn_scanner_cfg_set_mac(scanner, mac);
-    scanner.name = chosen.scanner_name;
+    if (scanner.name.empty())
+        scanner.name = "default";
     scanner.host = chosen.scanner;
     scanner.proxy = chosen.proxy;
     return kvn_scanner_cfg_write_file(scanner, nullptr) == SCANNER_CFG_OK;
@@ -153,11 +188,12 @@ bool store_scanner(const wanted &chosen, const std::string &mac)
 // them.
 bool store_properties(const clv_setup &self, const wanted &chosen)
 {
-    const auto cfg = kvn_cfg_new(gen_path({KVN_ENV.path_user_cfg, "kvn.kvn-cfg"}).c_str(), LOCK_MODE_WRITE);
+    const auto cfg = kvn_cfg_new(settings_file().c_str(), LOCK_MODE_WRITE);
     if (!cfg || cfg->read_error)
         return false;
-    if (self.may(SCANNER))
-        kvn_cfg_id_set_str(cfg->root, "KvnProperties.ScannerId", NO_SCANNER);
+    if (has_new_scanner(self, chosen))
+        for (const char *id : {"KvnProperties.ScannerId", "KvnProperties.ScannerIdLast"})
+            kvn_cfg_id_set_str(cfg->root, id, NO_SCANNER);
     if (self.may(FOLDERS)) {
         kvn_cfg_id_set_str(cfg->root, "KvnProperties.CapturePath", chosen.capture_path.c_str());
         kvn_cfg_id_set_str(cfg->root, "KvnProperties.FinalizePath", chosen.finalize_path.c_str());
@@ -187,7 +223,7 @@ void save(GtkWidget *dialog)
     if (!store_variables(chosen))
         fail(lang_get_string("setup", "ERROR: write environment file"), KVN_ENV.path_user_cfg);
     clv_dialog_set_changed(dialog, false); // Escape has nothing to discard from now on
-    if (self_of(dialog).may(SCANNER) && !store_scanner(chosen, ask_for_mac(dialog, chosen)))
+    if (has_new_scanner(self_of(dialog), chosen) && !store_scanner(chosen, ask_for_mac(dialog, chosen)))
         fail(lang_get_string("scanner-edit", "ERROR: open scanner definition file"),
              KVN_ENV.path_cfg_scanner);
     if (!store_properties(self_of(dialog), chosen))

@@ -109,3 +109,34 @@ TEST(clv_setup, changes_neither_scanner_nor_folders_for_whoever_may_not)
     EXPECT_EQ(kvn_cfg_id_get_str(properties->root, "KvnProperties.ScannerId", ""), "hall");
     EXPECT_EQ(kvn_cfg_id_get_str(properties->root, "KvnProperties.CapturePath", ""), "/pages");
 }
+
+TEST(clv_setup, shows_what_counts_and_keeps_the_chosen_scanner_until_another_address_is_typed)
+{
+    const new_installation program;
+    std::filesystem::create_directory(program.folder / "scanner");
+    kvn_scanner_cfg hall;
+    hall.id = hall.name = "hall";
+    hall.host = "127.0.0.1:1";
+    kvn_scanner_cfg_write_file(hall, nullptr);
+    std::filesystem::create_directory(program.folder / "user");
+    program.folder.file(
+        "user/kvn.kvn-cfg",
+        "version=1 group KvnProperties { string ScannerId \"000000000001\" string ScannerIdLast "
+        "\"hall\" string FinalizePath \"/archive\" }");
+    const scanner_sim scanner;
+    for (const std::string &typed : {std::string(), scanner.address()}) {
+        GtkWidget *dialog = clv_setup_new(false);
+        GtkEntry *const address = GTK_ENTRY(entry_beside(dialog, "Scanner address"));
+        EXPECT_STREQ(gtk_entry_get_text(address), "127.0.0.1:1");
+        EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(entry_beside(dialog, "Finalize path"))), "/archive");
+        if (!typed.empty())
+            gtk_entry_set_text(address, typed.c_str());
+        const user saves([](GtkWidget *window) { press(window, GDK_KEY_Return); });
+        EXPECT_EQ(clv_dialog_run(dialog), 0);
+        gtk_widget_destroy(dialog);
+        const auto properties = kvn_cfg_read((program.folder / "user/kvn.kvn-cfg").c_str());
+        EXPECT_EQ(kvn_cfg_id_get_str(properties->root, "KvnProperties.ScannerIdLast", ""),
+                  typed.empty() ? "hall" : "000000000000");
+        EXPECT_EQ(kvn_cfg_id_get_str(properties->root, "KvnProperties.FinalizePath", ""), "/archive");
+    }
+}
