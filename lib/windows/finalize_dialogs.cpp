@@ -105,15 +105,11 @@ void finalize_dialogs_init(std::function<void(const finalize_job_request &)> req
         .directories_exist =
             [](const std::vector<std::string> &paths, const std::vector<std::string> &earlier,
                bool can_merge) {
-                std::string text = lang_get_string("finalize", "Directorys exist:\n");
-                if (!earlier.empty())
-                    text += std::string("\n") +
-                            lang_get_string("finalize", "\"Delete\" removes what earlier jobs of this name "
-                                                        "have made, and nothing else.");
                 std::vector<std::string> listed = paths;
                 if (earlier != paths)
                     listed.insert(listed.end(), earlier.begin(), earlier.end());
-                return ask_paths("FinalizeStartBrowsePath", text.c_str(),
+                return ask_paths("FinalizeStartBrowsePath",
+                                 lang_get_string("finalize", "Directorys exist:\n"),
                                  (earlier.empty() ? 0 : LIST_PATH_DELETE) | LIST_PATH_OVERWRITE |
                                      (can_merge ? LIST_PATH_MERGE : 0) | LIST_PATH_EDIT | LIST_PATH_CANCEL,
                                  listed);
