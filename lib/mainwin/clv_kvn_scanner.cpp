@@ -165,7 +165,7 @@ int clv_kvn::select_scanner(const script_signal_call &call)
 int clv_kvn::shut_scanner_down(const script_signal_call &call)
 {
     bool asks = false; // the menu does
-    call.read({msg_request::yes("ask", asks, true)});
+    call.read({msg_request::yes("ask", asks)});
     const std::string id = kvn_scanner_cfg_get_chosen();
     const kvn_scanner_cfg scanner = kvn_scanner_cfg_read_file(KVN_ENV.path_cfg_scanner.c_str(), id.c_str());
     if (id == VIRTUAL_RESCAN || scanner.id.empty())

@@ -112,8 +112,7 @@ inline GtkWidget *find_label(GtkWidget *widget, const char *text)
 
 inline GtkWidget *find_button(GtkWidget *widget, const char *text)
 {
-    GtkWidget *label = find_label(widget, text);
-    return label ? gtk_widget_get_ancestor(label, GTK_TYPE_BUTTON) : nullptr;
+    return find_widget(widget, [text](GtkWidget *one) { return GTK_IS_BUTTON(one) && find_label(one, text); });
 }
 
 // What a row of a table shows, a text for each column.

@@ -85,7 +85,7 @@ TEST_F(clv_mask_browser, gives_the_mask_that_the_user_chooses)
     const auto choose = [](int row) {
         return [row](GtkWidget *window) {
             GtkWidget *combo = find_widget(window, [](GtkWidget *one) { return GTK_IS_COMBO_BOX(one); });
-            EXPECT_FALSE(gtk_widget_get_sensitive(GTK_WIDGET(entry_of(window))));
+            EXPECT_FALSE(gtk_widget_get_mapped(GTK_WIDGET(entry_of(window))));
             gtk_combo_box_set_active(GTK_COMBO_BOX(combo), row);
             click(window, "Select");
         };
