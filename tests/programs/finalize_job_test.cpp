@@ -527,10 +527,11 @@ TEST_F(scanned_job, what_is_made_in_a_groups_folder_its_members_can_change)
     ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
     ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
     for (const auto &entry : std::filesystem::recursive_directory_iterator(home.path()))
-        if (entry.is_regular_file() && entry.last_write_time() > before)
+        if (entry.is_regular_file() && entry.last_write_time() > before) {
             EXPECT_NE(entry.status().permissions() & std::filesystem::perms::group_write,
                       std::filesystem::perms::none)
                 << entry.path();
+        }
 }
 
 TEST_F(finalize_job, an_error_names_the_page_and_the_value_until_the_job_is_ready)
