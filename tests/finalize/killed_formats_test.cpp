@@ -1,0 +1,161 @@
+#include "commands/user_talk.h"
+#include "finalize/finalize_create_job_file.h"
+#include "finalize/finalize_hidden.h"
+#include "finalize/finalize_job.h"
+#include "job/custom_format.h"
+#include "platform/process.h"
+#include "programs/installed.h"
+
+#include <csignal>
+#include <fcntl.h>
+#include <random>
+#include <spawn.h>
+#include <sys/wait.h>
+
+extern char **environ;
+
+namespace
+{
+
+constexpr struct {
+    const char *name;
+    const char *settings = nullptr; // of a custom format
+} FORMATS[] = {
+    {"tif"},
+    {"tiffassemble"},
+    {"pdf"},
+    {"pdfassemble"},
+    {"tesseract"},
+    {"tesseract_mpage"},
+    {"picture", "fileformat:png+checksum:sha256+checksum_file:on"},
+    {"tiff", "fileformat:tiff+multi_page:yes"},
+    {"gif", "fileformat:gif+multi_page:yes"},
+    {"document", "fileformat:pdf+multi_page:yes"},
+    {"onepage", "fileformat:pdf+pdf_metadata:on"},
+    {"searchable", "fileformat:pdf+pdf_searchable:yes"},
+    {"pyramid", "fileformat:vips"},
+};
+
+// One job, finalized again and again with other pages, by the programs that make its files on every
+// workplace.
+class killed_formats : public finalize_job
+{
+protected:
+    using sizes = std::map<std::string, std::uintmax_t>;
+
+    void SetUp() override
+    {
+        for (const char *tool : {"convert", "exiftool", "pdftk", "tesseract", "vips"})
+            if (!is_installed(tool))
+                GTEST_SKIP() << "no " << tool;
+        setenv("OMP_THREAD_LIMIT", "1", 1);
+        user_talk_set({.message = [](const char *) {}, .ask = [](const char *, bool) { return true; }});
+        global_prop.no_ask = true;
+        std::filesystem::create_directory(folder / "image-formats");
+        for (const auto &[name, settings] : FORMATS)
+            if (settings) {
+                ASSERT_EQ(custom_magick_save_format(
+                              (folder / ("image-formats/" + std::string(name) + ".image-format")).c_str(),
+                              {.settings = settings, .prefix = name}),
+                          0);
+            }
+        ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+        make_pages(2);
+        for (const char *text : {"Deed", "Bill of sale"})
+            ASSERT_TRUE(process_run({"convert", "-size", "400x100", "xc:white", "-pointsize", "40",
+                                     "-gravity", "center", "-annotate", "0", text, "jpeg:" + home / text})
+                            .ok());
+    }
+
+    void put_pages(bool is_other) const
+    {
+        for (int page : {1, 2})
+            std::filesystem::copy_file(home / (is_other ? "Bill of sale" : "Deed"),
+                                       home / ("c/images/" + id_of(page)),
+                                       std::filesystem::copy_options::overwrite_existing);
+    }
+
+    void ask() const
+    {
+        finalize_marker_remove("17");
+        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+        ASSERT_EQ(finalize_marker_change("17", MARKER_NEW, MARKER_JOB), 0);
+        ASSERT_EQ(finalize_create_job_file("17"), 0) << logs();
+    }
+
+    // False: it was killed.
+    bool execute(unsigned microseconds) const
+    {
+        std::string program = FINALIZE_EXEC, request = finalize_marker_file("17", MARKER_JOB);
+        char *arguments[] = {program.data(), request.data(), nullptr};
+        posix_spawn_file_actions_t silent;
+        posix_spawn_file_actions_init(&silent);
+        posix_spawn_file_actions_addopen(&silent, 1, "/dev/null", O_WRONLY, 0);
+        pid_t pid = 0;
+        EXPECT_EQ(posix_spawn(&pid, program.c_str(), &silent, nullptr, arguments, environ), 0);
+        posix_spawn_file_actions_destroy(&silent);
+        if (microseconds) {
+            g_usleep(microseconds);
+            kill(pid, SIGKILL);
+        }
+        int status = 0;
+        waitpid(pid, &status, 0);
+        EXPECT_TRUE(!WIFEXITED(status) || WEXITSTATUS(status) == 0) << logs();
+        return WIFEXITED(status);
+    }
+
+    sizes finished(bool with_hidden = false) const
+    {
+        sizes all;
+        for (std::filesystem::recursive_directory_iterator at(home / "out"), end; at != end; ++at)
+            if (!with_hidden && at->path().filename().string().starts_with('.'))
+                at.disable_recursion_pending();
+            else if (at->is_regular_file())
+                all[at->path()] = at->file_size();
+        return all;
+    }
+};
+
+} // namespace
+
+// KVN_KILLS=50 for a long run with all formats, each time a different one.
+TEST_F(killed_formats, finished_names_hold_whole_files)
+{
+    const char *const wanted = getenv("KVN_KILLS");
+    const int kills = wanted ? atoi(wanted) : 1;
+    std::mt19937 random(wanted ? std::random_device()() : 1);
+    for (const auto &row : FORMATS) {
+        if (!wanted && row.name != std::string_view("tesseract") && row.name != std::string_view("pyramid"))
+            continue; // those whose programs write bit by bit
+        SCOPED_TRACE(row.name);
+        std::filesystem::remove_all(home / "out");
+        activate({row.name});
+        build();
+        sizes whole[2];
+        std::chrono::microseconds longest{};
+        for (const bool is_other : {false, true}) {
+            put_pages(is_other);
+            ASSERT_NO_FATAL_FAILURE(ask());
+            const auto begin = std::chrono::steady_clock::now();
+            ASSERT_TRUE(execute(0));
+            longest = std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() -
+                                                                            begin);
+            whole[is_other] = finished();
+            ASSERT_FALSE(whole[is_other].empty());
+        }
+        for (int killed = 0; killed < kills && !HasFailure(); ++killed) {
+            const bool is_other = killed % 2;
+            put_pages(is_other);
+            ASSERT_NO_FATAL_FAILURE(ask());
+            const bool is_through = execute(1 + random() % static_cast<unsigned>(longest.count()));
+            for (const auto &[file, size] : finished())
+                EXPECT_TRUE(size == whole[0][file] || size == whole[1][file]) << file << ' ' << size;
+            if (random() % 2)
+                EXPECT_TRUE(is_through || execute(0));
+            else
+                finalize_give_up(home / "c");
+            for (const auto &[file, size] : finished(true))
+                EXPECT_TRUE(size == whole[0][file] || size == whole[1][file]) << file << ' ' << size;
+        }
+    }
+}
