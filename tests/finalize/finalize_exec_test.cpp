@@ -7,6 +7,7 @@
 #include "finalize/finalize_journal.h"
 #include "finalize/finalize_log.h"
 #include "finalize/finalize_maker.h"
+#include "finalize/start_exec.h"
 #include "foundation/clv_dir.h"
 #include "platform/replace_file.h"
 #include "scan/file_list.h"
@@ -15,18 +16,14 @@
 
 #include <chrono>
 #include <csignal>
-#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <map>
 #include <random>
 #include <regex>
 #include <set>
-#include <spawn.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <thread>
-
-extern char **environ;
 
 using testing::HasSubstr;
 using testing::Not;
@@ -767,19 +764,6 @@ void kill_with_children(pid_t pid)
     }
 }
 
-pid_t start(const std::string &request)
-{
-    std::string program = FINALIZE_EXEC, argument = request;
-    char *arguments[] = {program.data(), argument.data(), nullptr};
-    posix_spawn_file_actions_t files;
-    posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_addopen(&files, 1, "/dev/null", O_WRONLY, 0);
-    pid_t pid = 0;
-    EXPECT_EQ(posix_spawn(&pid, program.c_str(), &files, nullptr, arguments, environ), 0);
-    posix_spawn_file_actions_destroy(&files);
-    return pid;
-}
-
 TEST_F(finalize_exec_test, a_document_is_whole_while_a_killed_job_was_making_it_anew)
 {
     prctl(PR_SET_CHILD_SUBREAPER, 1);
@@ -788,7 +772,7 @@ TEST_F(finalize_exec_test, a_document_is_whole_while_a_killed_job_was_making_it_
         script("make.sh", "echo half >\"$1\"; touch \"$0.began\"; sleep 60\n");
         write_request("int Asked " + std::to_string(time(nullptr) + 1000));
         commands("callext dstfile=\"@/o/x\" prg=\"@/make.sh\" parh=\"@/o/x\"; eof");
-        const pid_t pid = start(request);
+        const pid_t pid = start_exec(request);
         while (!exists("make.sh.began"))
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         kill_with_children(pid);
@@ -817,7 +801,7 @@ TEST_F(finalize_exec_test, what_a_killed_program_was_changing_is_whole_once_its_
              "callext dstfile=\"@/o/x\" prg=\"@/tesseract\" parh=\"@/page\" parh=\"@/o/x\";\n"
              "callext dstfile=\"@/o/x\" prg=\"@/exiftool\" parh=\"@/o/x\" delete_dst=0;\n"
              "srcid \"null\" eof");
-    const pid_t pid = start(request);
+    const pid_t pid = start_exec(request);
     while (!exists("exiftool.began"))
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     kill_alone(pid); // its program goes on
@@ -845,7 +829,7 @@ TEST_F(finalize_exec_test, a_half_change_in_place_is_never_taken_for_a_whole_doc
                                                        << "\"\n";
     commands("callext dstfile=\"@/o/x\" prg=\"@/make.sh\" parh=\"@/o/x\";\n"
              "callext dstfile=\"@/o/x\" prg=\"@/stamp.sh\" parh=\"@/o/x\" delete_dst=0; eof");
-    const pid_t pid = start(request);
+    const pid_t pid = start_exec(request);
     while (!exists("stamp.sh.began"))
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     kill_with_children(pid);
@@ -940,7 +924,7 @@ TEST_F(finalize_exec_test, a_program_that_outlived_its_job_ends_before_the_job_g
     prctl(PR_SET_CHILD_SUBREAPER, 1);
     script("once.sh", "mkdir \"$0.began\" && sleep 1000\necho page >\"$1\"\n");
     commands("callext dstfile=\"@/o/x\" prg=\"@/once.sh\" parh=\"@/o/x\"; eof");
-    const pid_t engine = start(request);
+    const pid_t engine = start_exec(request);
     while (!exists("once.sh.began"))
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     kill_alone(engine);
@@ -973,7 +957,7 @@ TEST_F(finalize_exec_test, killed_among_info_files_it_leaves_whole_ones_and_writ
         write_request();
 
         const auto began = std::chrono::steady_clock::now();
-        const pid_t pid = start(request);
+        const pid_t pid = start_exec(request);
         if (round == 0) {
             waitpid(pid, nullptr, 0);
             whole = std::chrono::steady_clock::now() - began;
@@ -1112,7 +1096,7 @@ TEST_F(killed_finalize_test, every_file_arrives_once_and_whole)
     new_job(12);
     int jobs = 0;
     for (int killed = 0; killed < kills;) {
-        const pid_t pid = start(request);
+        const pid_t pid = start_exec(request);
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 200'000));
         if (waitpid(pid, nullptr, WNOHANG) == 0) {
             if (random() % 2)

@@ -5,16 +5,13 @@
 #include "finalize/finalize_hidden.h"
 #include "finalize/finalize_job.h"
 #include "finalize/finalize_maker.h"
+#include "finalize/start_exec.h"
 #include "foundation/clv_dir.h"
 
 #include <csignal>
-#include <fcntl.h>
 #include <random>
-#include <spawn.h>
 #include <sys/wait.h>
 #include <thread>
-
-extern char **environ;
 
 namespace
 {
@@ -156,14 +153,7 @@ protected:
     // False: it was killed.
     bool execute(const named_job &job, int microseconds, bool &has_ended_well) const
     {
-        std::string program = FINALIZE_EXEC, request = finalize_marker_file(job.id, MARKER_JOB);
-        char *arguments[] = {program.data(), request.data(), nullptr};
-        posix_spawn_file_actions_t silent;
-        posix_spawn_file_actions_init(&silent);
-        posix_spawn_file_actions_addopen(&silent, 1, "/dev/null", O_WRONLY, 0);
-        pid_t queue = 0;
-        EXPECT_EQ(posix_spawn(&queue, program.c_str(), &silent, nullptr, arguments, environ), 0);
-        posix_spawn_file_actions_destroy(&silent);
+        const pid_t queue = start_exec(finalize_marker_file(job.id, MARKER_JOB));
         if (microseconds) {
             g_usleep(static_cast<gulong>(microseconds));
             kill(queue, SIGKILL);

@@ -2,17 +2,14 @@
 #include "finalize/finalize_create_job_file.h"
 #include "finalize/finalize_hidden.h"
 #include "finalize/finalize_job.h"
+#include "finalize/start_exec.h"
 #include "job/custom_format.h"
 #include "platform/process.h"
 #include "programs/installed.h"
 
 #include <csignal>
-#include <fcntl.h>
 #include <random>
-#include <spawn.h>
 #include <sys/wait.h>
-
-extern char **environ;
 
 namespace
 {
@@ -86,14 +83,7 @@ protected:
     // False: it was killed.
     bool execute(unsigned microseconds) const
     {
-        std::string program = FINALIZE_EXEC, request = finalize_marker_file("17", MARKER_JOB);
-        char *arguments[] = {program.data(), request.data(), nullptr};
-        posix_spawn_file_actions_t silent;
-        posix_spawn_file_actions_init(&silent);
-        posix_spawn_file_actions_addopen(&silent, 1, "/dev/null", O_WRONLY, 0);
-        pid_t pid = 0;
-        EXPECT_EQ(posix_spawn(&pid, program.c_str(), &silent, nullptr, arguments, environ), 0);
-        posix_spawn_file_actions_destroy(&silent);
+        const pid_t pid = start_exec(finalize_marker_file("17", MARKER_JOB));
         if (microseconds) {
             g_usleep(microseconds);
             kill(pid, SIGKILL);
