@@ -72,7 +72,7 @@ constexpr const char *USAGE =
     "----------------------------------------\n"
     "-xmp meta-data-set\n"
     "-org-ext           - The name gets the extension of what the file really is\n"
-    "-xmp-file file     - XMP packet for the copy of a JPEG file\n"
+    "-xmp-file file     - XMP packet for the copy of a JPEG, PNG or TIFF file\n"
     "-create-dir        - Create the directory of dst-file\n"
     "-par-file file     - Read the rest of the arguments from file\n";
 
