@@ -63,6 +63,8 @@ std::string answer_scan(const std::string &number) // as above
         return activity_is_single_scan()
                    ? answer(COME_AGAIN)
                    : answer(COMMAND_FAILED, {"the scan waits for somebody: the program shows why"});
+    if (activity_scans() == its && !activity_next_step()) // its bar codes are being read
+        return answer(COME_AGAIN);
     const auto trouble = activity_scan_failure(its);
     return trouble ? answer(COMMAND_FAILED, {"the page has not come", *trouble}) : answer(COMMAND_DONE);
 }

@@ -66,23 +66,23 @@ struct taken_value {
     std::string text;
 };
 
-taken_value taken(kvn_cfg_item &values, const std::string &field)
+// `item`: of the group above; null: it has none. Without a `from`, too, when somebody has changed the value
+// since.
+taken_value taken(const kvn_cfg_item *item, const kvn_cfg_item *now)
 {
-    const kvn_cfg_item *const item = kvn_cfg_search_item(values, std::string(TAKEN) + '.' + field),
-                              *const now = kvn_cfg_search_item(values, "persistent." + field);
-    if (!item || !now)
-        return {};
-    const std::string text = name_cfg_text(*item);
+    std::string text = item && now ? name_cfg_text(*item) : "";
     const size_t blank = text.find(' ');
-    if (blank == text.npos || text.substr(blank + 1) != name_cfg_text(*now)) // somebody has changed it since
+    if (blank == text.npos || text.compare(blank + 1, text.npos, name_cfg_text(*now)) != 0)
         return {};
     return {atoi(text.c_str()), text.substr(blank + 1)};
 }
 
 void set_taken(kvn_cfg_item &values, const std::string &field, int from)
 {
-    if (const kvn_cfg_item *const now = kvn_cfg_search_item(values, "persistent." + field))
-        kvn_cfg_put(*kvn_cfg_get_handle(values, std::string(TAKEN) + '.' + field), KVN_CFG_TYP_STRING,
+    const kvn_cfg_item *const group = values.child("persistent"), *const now =
+                                                                      group ? group->child(field) : nullptr;
+    if (now)
+        kvn_cfg_put(*kvn_cfg_get_handle(*kvn_cfg_get_add_group(values, TAKEN), field), KVN_CFG_TYP_STRING,
                     std::to_string(from) + ' ' + name_cfg_text(*now));
 }
 
@@ -113,15 +113,19 @@ std::map<std::string, int> go_on(name_script &script, kvn_cfg_item &own, kvn_cfg
                                  const std::function<std::set<std::string>()> &unread)
 {
     std::map<std::string, int> fields;
+    const kvn_cfg_item *const mine = own.child("persistent"), *const theirs = before.child("persistent");
+    if (!mine)
+        return fields;
+    const int came = came_behind(before);
     const auto now = kvn_cfg_from_mem("");
     kvn_cfg_var_foreach(own, TAKEN, [&](const kvn_cfg_item &item) {
         const std::string &field = item.name();
-        auto [from, text] = taken(own, field);
-        const kvn_cfg_item *const source = kvn_cfg_search_item(before, "persistent." + field);
+        auto [from, text] = taken(&item, mine->child(field));
+        const kvn_cfg_item *const source = theirs ? theirs->child(field) : nullptr;
         if (!from)
             return;
         const bool is_same = source && name_cfg_text(*source) == text;
-        if (source && (is_same || from == previous || from == came_behind(before))) {
+        if (source && (is_same || from == previous || from == came)) {
             from = previous;
             if (!is_same && !unread().contains(field))
                 kvn_cfg_put(*kvn_cfg_get_handle(now->root, field), source->type, source->value);
@@ -193,7 +197,9 @@ void page_index_keep(kvn_cfg_item &values, const std::string &field)
 
 bool page_index_is_taken(kvn_cfg_item &values, const std::string &field)
 {
-    return taken(values, field).from != 0;
+    return taken(kvn_cfg_search_item(values, std::string(TAKEN) + '.' + field),
+                 kvn_cfg_search_item(values, "persistent." + field))
+               .from != 0;
 }
 
 page_index::page_index(const name_script &script)
