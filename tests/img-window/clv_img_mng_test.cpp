@@ -557,6 +557,18 @@ TEST_F(scanned_pages, tools_that_were_taken_back_do_not_cut_the_page_later)
     EXPECT_EQ(clv_img_check_get_wh(picture_file(8).c_str()).height, 1000);
 }
 
+TEST_F(image_manager, who_cancels_the_choice_of_a_mask_keeps_the_one_for_new_pages)
+{
+    const std::string job = folder / "job";
+    kvn_cfg_set_active_template(job.c_str(), "default");
+    EXPECT_EQ(tool_misc_save_mask(job.c_str(), "part", "tool rect x=20 y=50 w=200 h=250;", MASK_MAIN), 0);
+    EXPECT_EQ(img_job_set_after_scan_mask(*store(), "part"), 0);
+    const user cancels([](GtkWidget *browser) { press(browser, GDK_KEY_Escape); });
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-after-scan-mask", "cmd=__BROWSER__"),
+              SIGNAL_GIVEN_UP);
+    EXPECT_EQ(img_job_get_after_scan_mask(*store()), "part");
+}
+
 TEST_F(image_manager, stays_with_what_cannot_be_stored)
 {
     const std::string info = folder / "job/info/0000/0007";
