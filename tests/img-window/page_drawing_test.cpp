@@ -155,10 +155,22 @@ TEST_F(drawn_pages, the_file_shows_what_the_screen_showed)
             } else {
                 do_tool("apply");
             }
-            std::vector<gray> made;
-            for (int page = position; page <= file_list_used(*store()->list); ++page)
-                made.push_back(load(file_list_nth(*store()->list, page)));
-            EXPECT_THAT(made, UnorderedElementsAreArray(expected)) << what;
+            const auto pages = [&] {
+                std::vector<gray> made;
+                for (int page = position; page <= file_list_used(*store()->list); ++page)
+                    made.push_back(load(file_list_nth(*store()->list, page)));
+                return made;
+            };
+            EXPECT_THAT(pages(), UnorderedElementsAreArray(expected)) << what;
+            if (is_closed % 5 == 0) { // who takes it back can do it again
+                clv_img_mng_move_goto(manager, position);
+                settle();
+                EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-undo"), 0);
+                settle();
+                EXPECT_THAT(pages(), testing::ElementsAre(turn(scanned, how))) << what;
+                do_tool("apply");
+                EXPECT_THAT(pages(), UnorderedElementsAreArray(expected)) << what;
+            }
             EXPECT_FALSE(
                 img_page_mask_changes(img_page_get_mask(*store(), slot, store()->entry(slot).version)))
                 << what << ": it is done";
