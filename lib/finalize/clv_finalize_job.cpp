@@ -125,11 +125,20 @@ std::string value_of(const std::string &job_files_path, const std::string &varia
     return {};
 }
 
+// That have come since it had changed so often.
+bool has_new_pages(file_list &list, int changes)
+{
+    return file_list_foreach(list, 0, [changes](int, const std::string &data) {
+               return std::abs(img_list_record<img_list_entry>(data).brought_by) > changes;
+           }) != 0;
+}
+
 // One request from its checks to its file.
 class request_writer
 {
 public:
-    request_writer(const char *job_file, int mode, int images, int flags)
+    request_writer(const char *job_file, int mode, int images, int flags, const job_row *asked = nullptr)
+        : asked_(asked)
     {
         request_.job_file = job_file ? job_file : "";
         request_.mode = mode;
@@ -404,9 +413,12 @@ private:
         request_.create_time = static_cast<int>(time(nullptr));
         if (request_.mode == DELETE_ONLY) // the user has seen those pages, and no later ones
             if (const auto list =
-                    file_list_open(kvn_gen_file_list_path(request_.capture_path.c_str()).c_str()))
+                    file_list_open(kvn_gen_file_list_path(request_.capture_path.c_str()).c_str())) {
                 request_.changes = img_page_changes(
                     request_.capture_path, img_list_record<img_list_head>(file_list_get_head_data(*list)));
+                if (asked_ && has_new_pages(*list, asked_->changes))
+                    refuse(finalize_err_str(FINALIZE_ERR_CHANGED));
+            }
         request_.finalize_user = g_get_user_name();
         request_.kvn_finalize_user = modes_get_user();
         const std::string temporary = file + "-tmp";
@@ -427,6 +439,7 @@ private:
         return FINALIZE_JOB_QUEUED;
     }
 
+    const job_row *const asked_; // as the user was asked whether it goes; null: he was not
     finalize_job_request request_;
     std::string job_files_;
     std::shared_ptr<name_script> script_;
@@ -440,12 +453,13 @@ bool allowed(bool is)
     return is;
 }
 
-int request(const char *job_file, int mode, int images, int flags, bool no_checks, bool merge = false)
+int request(const char *job_file, int mode, int images, int flags, bool no_checks, bool merge = false,
+            const job_row *asked = nullptr)
 {
     const modes_guard guard;
     if (!allowed(modes_check_login("EnableFinalize")))
         return FINALIZE_JOB_REFUSED;
-    return request_writer(job_file, mode, images, flags).run(no_checks, merge);
+    return request_writer(job_file, mode, images, flags, asked).run(no_checks, merge);
 }
 
 // `one` and `many` take the job's name and the number of its pages.
@@ -456,13 +470,13 @@ std::string with_pages(const job_row &job, const char *one, const char *many)
 
 // One with which the job's pages go. An empty question is not asked.
 int request_deletion(const char *job_file, int mode, int flags, const std::string &question,
-                     const std::function<bool()> &leave)
+                     const std::function<bool()> &leave, const job_row *asked = nullptr)
 {
     if (!question.empty() && !user_ask(question.c_str(), false))
         return mode == DELETE_ONLY ? FINALIZE_JOB_REFUSED : FINALIZE_JOB_FAILED;
     if (leave && !leave())
         return FINALIZE_JOB_REFUSED;
-    return request_writer(job_file, mode, ALL_IMAGES, flags).run(false, false);
+    return request_writer(job_file, mode, ALL_IMAGES, flags, asked).run(false, false);
 }
 
 } // namespace
@@ -528,8 +542,11 @@ int clv_delete_job(const char *job_file, const std::function<bool()> &leave)
     const modes_guard guard;
     if (!allowed(modes_check("EnableFinalize") && modes_check("DeleteJob")))
         return FINALIZE_JOB_REFUSED;
-    return request_deletion(job_file, DELETE_ONLY, 0, clv_delete_job_question({job_row_read(job_file, 0)}),
-                            leave);
+    const job_row asked = job_row_read(job_file, 0);
+    return request_deletion(job_file, DELETE_ONLY, 0, clv_delete_job_question({asked}), leave, &asked);
 }
 
-int clv_delete_job2(const char *job_file) { return request(job_file, DELETE_ONLY, ALL_IMAGES, 0, false); }
+int clv_delete_job2(const char *job_file, const job_row *asked)
+{
+    return request(job_file, DELETE_ONLY, ALL_IMAGES, 0, false, false, asked);
+}

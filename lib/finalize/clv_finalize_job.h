@@ -26,7 +26,9 @@ int clv_finalize_job_merge(const char *job_file, int flags); // adds to the dire
 // The two that cost pages ask first. Then `leave` closes the job where it is open; false: it stays.
 int clv_finalize_delete_job(const char *job_file, int flags, const std::function<bool()> &leave = {});
 int clv_delete_job(const char *job_file, const std::function<bool()> &leave = {});
-int clv_delete_job2(const char *job_file);                             // without a question
+// For a caller that has asked himself. `asked`: the job as his question had it: pages that have come since
+// keep it, and the user is told.
+int clv_delete_job2(const char *job_file, const job_row *asked = nullptr);
 std::string clv_delete_job_question(const std::vector<job_row> &jobs); // by name, and what is lost
 
 // What windows answer. Without them, whatever is in the way ends the request.

@@ -65,6 +65,10 @@ public:
             create();
         } catch (const failure &reason) {
             code = reason.code;
+            // A page that has gone fails of something else first.
+            if (code != FINALIZE_STOPPED && !control_.stop.stop_requested() && pages_.list &&
+                finalize_pages_changed(*pages_.list, request_.capture_path, control_))
+                code = FINALIZE_ERR_PAGES_CHANGED;
         }
         // The script may hold the file: it goes first.
         script_ = nullptr;

@@ -85,6 +85,8 @@ constexpr struct {
                                      "Bar codes and texts of its pages are still to be read: open the "
                                      "job, and they are read")},
     {FINALIZE_ERR_UNEXPECTED, lang_dummy("", "finalize", "Unknown ERROR")},
+    {FINALIZE_ERR_PAGES_CHANGED,
+     lang_dummy("", "finalize", "Pages have changed while their files were made: finalize the job again")},
 
     // Of older versions: logs and marker files still have them.
     {1, lang_dummy("", "finalize", "ERROR: Allocate finalize job")},

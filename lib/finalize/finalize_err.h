@@ -75,6 +75,7 @@ enum finalize_err : int {
     FINALIZE_ERR_CHANGED = 109, // others have brought or changed pages since: the job stays
     FINALIZE_ERR_UNREAD = 110,  // a page still waits for its bar codes and texts
     FINALIZE_ERR_UNEXPECTED = 111,
+    FINALIZE_ERR_PAGES_CHANGED = 112, // others have deleted or replaced pages while they were finalized
 };
 
 // The translated sentence for the user. It lives as long as the language table.

@@ -145,7 +145,7 @@ finalize_exec_result finalize_exec_request(const std::string &request_file, cons
     if (error) {
         clv_log_print(*log, "ERROR(%d) %s\n", error, finalize_err_str(error));
         clv_log_print(*log, "finalize_exec_error_exit_position %d\n", run.position());
-        if (error == FINALIZE_STOPPED)
+        if (error == FINALIZE_STOPPED || error == FINALIZE_ERR_PAGES_CHANGED)
             finalize_give_up(job.capture_path, logged_command_file(job.capture_path));
         return failed(error);
     }

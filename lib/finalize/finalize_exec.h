@@ -19,8 +19,8 @@ struct finalize_exec_result {
 
 // The job of a request, "<finalize directory>/<job id>.finalize-job".
 //
-// After FINALIZE_STOPPED the command file is gone, and the next start generates a new one. After any other
-// code but 0 it stays, and the next start goes on with it.
+// After FINALIZE_STOPPED and FINALIZE_ERR_PAGES_CHANGED the command file is gone, and the next start
+// generates a new one. After any other code but 0 it stays, and the next start goes on with it.
 //
 // `error_collection`: a program that fails is noted at its page, and the job goes on to its end.
 finalize_exec_result finalize_exec_job_file(const char *job_id, const finalize_control &control = {},

@@ -3,6 +3,7 @@
 #include "config/kvn_cfg_job_dir.h"
 #include "finalize/finalize_infos.h"
 #include "finalize/finalize_misc.h"
+#include "finalize/finalize_pages.h"
 #include "finalize/finalize_path.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
@@ -188,6 +189,10 @@ int run::perform()
         error = failed; // it comes before whatever ended the loop
     if (const int unwritten = finish_infos(); !error)
         error = unwritten;
+    const bool is_interrupted =
+        error == FINALIZE_STOPPED || error == FINALIZE_PAUSED || error == FINALIZE_DESTROYED;
+    if (error && !is_interrupted && pages_have_changed()) // one that has gone fails of something else first
+        error = FINALIZE_ERR_PAGES_CHANGED;
     return end_run(error);
 }
 
@@ -484,11 +489,26 @@ int run::start(finalize_command &command)
 
 int run::finish(finalize_command &command)
 {
+    if (const int unsettled = begin(finalize_journal::REMOVE)) // all pages have been read then
+        return unsettled;
+    if (pages_have_changed())
+        return FINALIZE_ERR_PAGES_CHANGED;
     if (const int kept = remove_earlier())
         return kept;
     const int error = set_list_flags(0, FINALIZE_RUNNING | ABORT_LOCK);
     commands_.images = nullptr;
     return !error && makes_nothing() ? fail(FINALIZE_ERR_NOTHING, command, "the job makes no files") : error;
+}
+
+// Since the job was asked for. What was made of them is not the job as anybody has seen it.
+bool run::pages_have_changed()
+{
+    finalize_control control = control_;
+    control.explain = [this](const std::string &what) {
+        clv_log_print(log_, "ERROR(%d): %s\n", FINALIZE_ERR_PAGES_CHANGED, what.c_str());
+        page_.reason = what;
+    };
+    return commands_.images && finalize_pages_changed(*commands_.images, job_.capture_path, control);
 }
 
 // Begins the end of a job whose pages go.

@@ -92,6 +92,7 @@ private:
     // ---- commands: pages and lists ----
     int start(finalize_command &);
     int finish(finalize_command &);
+    bool pages_have_changed();
     int abort_lock(finalize_command &);
     int set_list_flags(uint32_t set, uint32_t clear);
     int set_position(finalize_command &);

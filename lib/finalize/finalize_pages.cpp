@@ -2,7 +2,9 @@
 
 #include "config/kvn_cfg_job_dir.h"
 #include "finalize/finalize_err.h"
+#include "foundation/clv_lock.h"
 #include "foundation/clv_path.h"
+#include "foundation/lang.h"
 #include "foundation/name_table.h"
 #include "image/img_type.h"
 #include "image/tiff_rows.h"
@@ -11,12 +13,16 @@
 #include "naming/name_script.h"
 #include "naming/name_sym_cfg.h"
 #include "parameters/drx_par_str.h"
+#include "platform/stop.h"
 #include "scan/file_list.h"
 #include "scan/img_msg.h"
 #include "scan/usr_msg.h"
 
 #include <algorithm>
+#include <chrono>
 #include <optional>
+#include <set>
+#include <tuple>
 
 namespace
 {
@@ -184,6 +190,39 @@ finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images)
         return 0;
     });
     return drawn;
+}
+
+bool finalize_pages_changed(file_list &pages, const std::string &capture_path,
+                            const finalize_control &control)
+{
+    constexpr std::chrono::milliseconds PAUSE{5};
+    const std::string path = kvn_gen_file_list_path(capture_path.c_str());
+    clv_lock lock; // new files are there before the list tells of them
+    while (lock.take(path.c_str(), LOCK_MODE_WRITE) == LOCK_ERR_LOCKED && !stop_wait(control.stop, PAUSE))
+        ;
+    const auto now = file_list_open(path.c_str());
+    if (!now) // the job has been deleted
+        return false;
+    const auto picture_of = [](const img_list_entry &entry) {
+        return std::tuple(img_list_text(entry.image), entry.brought_by, entry.version);
+    };
+    std::set<decltype(picture_of({}))> pictures;
+    file_list_foreach(*now, 0, [&](int, const std::string &data) {
+        pictures.insert(picture_of(img_list_record<img_list_entry>(data)));
+        return 0;
+    });
+    int position = 0, changed = 0;
+    file_list_foreach(pages, 0, [&](int, const std::string &data) {
+        const auto entry = img_list_record<img_list_entry>(data);
+        ++position;
+        if (entry.flags & IMAGE_PRESENT && !pictures.contains(picture_of(entry)))
+            changed = position;
+        return changed;
+    });
+    if (changed && control.explain)
+        control.explain(
+            finalize_at_page(changed, lang_get_string("finalize", "it was deleted or replaced meanwhile")));
+    return changed != 0;
 }
 
 void img_mng_set_scan_counter_vars(const img_list_head &head, name_script &script)

@@ -31,6 +31,11 @@ struct finalize_drawn {
 };
 finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images);
 
+// Others may change the job while it is finalized. True, and explained: a page of such a list has been
+// deleted since, or has another picture. Waits until nobody is at the job's pages, or for a stop.
+bool finalize_pages_changed(file_list &pages, const std::string &capture_path,
+                            const finalize_control &control);
+
 // The counters in the list's head, as variables. (The image manager shows the same.)
 void img_mng_set_scan_counter_vars(const img_list_head &head, name_script &script);
 

@@ -67,12 +67,14 @@ bool clv_img_mng::remove(bool ask)
     // What was typed at the page goes with it, and comes back with it. A scan may have begun meanwhile.
     if (store != job || !leave_current() || is_gone(self) || store != job || refuses())
         return false;
-    if (!img_position_of(*store, page.slot, 0)) // another program has deleted it while the user was asked
-        return tell_info(lang_get_string("img_mng", "Nothing to delete")), false;
-    const int behind = std::max(file_list_prev(*store->list, page.slot), 0);
-    if (img_mng_del(store, page.slot) != 0) {
+    const int behind = store->has(page.seen()) ? file_list_prev(*store->list, page.slot) : 0;
+    if (img_mng_del(store, page.seen()) != 0) {
         refresh();
-        tell_error(lang_get_string("img_mng", "Error delete image. Check access rights."));
+        if (store->has(page.seen()))
+            tell_error(lang_get_string("img_mng", "Error delete image. Check access rights."));
+        else
+            tell_info(lang_get_string("img_mng", "Somebody else has deleted or replaced this page meanwhile. "
+                                                 "Nothing was deleted."));
         return false;
     }
     told_missing.erase(page.slot);
@@ -129,7 +131,8 @@ void clv_img_mng::mark_page(const img_shown &page, bool on, bool run)
 {
     const auto mark = [=, slot = page.slot, at = page.position](const std::shared_ptr<img_store> &job,
                                                                 const img_edit_wait &wait) {
-        return run ? img_mng_mark_pages(job, 0, at, on, wait) : img_mng_mark(job, slot, on, wait);
+        return run ? img_mng_mark_pages(job, 0, img_position_of(*job, slot, at), on, wait)
+                   : img_mng_mark(job, slot, on, wait);
     };
     const auto show = [this](int error) {
         if (error)
@@ -205,7 +208,7 @@ int clv_img_mng::apply_tools()
 {
     GtkWidget *const view = current_view();
     const std::shared_ptr<img_store> opened = store;
-    const int slot = current().slot;
+    const int slot = current().slot, drawn_on = current().brought_by;
     page_error = 0;
     constexpr unsigned NEW_VERSION =
         TOOL_PARLIST_FLAG_LIST | TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE;
@@ -219,7 +222,8 @@ int clv_img_mng::apply_tools()
     const img_shown &page = current();
     if (!store || store != opened)
         return 1;
-    if (view != current_view() || page.slot != slot) // another program has gone on to another page
+    if (view != current_view() || page.slot != slot ||
+        page.brought_by != drawn_on) // another program has gone on to another page
         return tell_info(lang_get_string("img_mng", "Image manager busy")), 1;
     if (!slot || page.flags & PLACEHOLDER_PRESENT)
         return 0;
@@ -229,6 +233,7 @@ int clv_img_mng::apply_tools()
     tool_root &tools = clv_view_get_tool_root(view);
     virtual_rescan rescan =
         turn.is_set() ? page_drawing_turn(tools, slot, turn) : page_drawing_rescan(tools, slot);
+    rescan.brought_by = page.brought_by;
     rescan.image_pause = img_job_get_property(*store, "JobProperties.MaskingDelayTime");
     page_error = is_rescan ? VIRTUAL_RESCAN_ERR_STOPPED : VIRTUAL_RESCAN_OK; // until it is done
     const auto run = [this, rescan] {

@@ -422,7 +422,8 @@ std::vector<signal_command> clv_img_mng::change_commands()
         {"signal-img-mng-insert-placeholder", [this] { return put_place_holder(place(PUT_INSERT)); }},
         {"signal-img-mng-replace-with-placeholder",
          [this] {
-             return put_place_holder({PUT_REPLACE, current().slot});
+             return put_place_holder(
+                 {.mode = PUT_REPLACE, .slot = current().slot, .brought_by = current().brought_by});
          }},
         {"signal-img-mng-import-images", [this] { return choose_import(); }},
         {"signal-img-mng-move-images", [this] { open_move_dialog(); }},

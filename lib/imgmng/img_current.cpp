@@ -1,5 +1,7 @@
 #include "imgmng/img_current.h"
 
+#include "scan/img_list.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -42,7 +44,10 @@ img_place img_current::next(int mode) const
         do
             slot = std::max(file_list_next(*list_, slot), 0);
         while (works_ && replaced_.contains(slot));
-    return {.mode = how, .slot = slot};
+    img_place place{.mode = how, .slot = slot};
+    if (how == PUT_REPLACE && slot)
+        place.brought_by = img_list_record<img_list_entry>(file_list_get_data(*list_, slot)).brought_by;
+    return place;
 }
 
 img_place img_current::deleted() const

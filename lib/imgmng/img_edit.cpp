@@ -170,11 +170,12 @@ bool remove_parts(img_work &work, int slot, int version, file_moves &moves, std:
 
 } // namespace
 
-int img_mng_del(const std::shared_ptr<img_store> &store, int slot)
+int img_mng_del(const std::shared_ptr<img_store> &store, const img_seen &page)
 {
     const auto work = img_work::begin(store);
-    if (!work || file_list_get_data(work->list, slot).empty())
+    if (!work || !store->has(page))
         return 1;
+    const int slot = page.slot;
     const img_list_entry entry = work->entry(slot);
     const std::string id = img_page_id(slot, entry), record = work->paths.deleted_entry();
     file_moves moves;
@@ -305,7 +306,7 @@ int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot, const
 int img_mng_put_place_holder(const std::shared_ptr<img_store> &store, const img_place &place,
                              const std::string &user_name)
 {
-    const auto page = img_transaction::begin(store, place.mode, place.slot);
+    const auto page = img_transaction::begin(store, place.mode, place.seen());
     if (!page || page->new_image(IMG_TYPE_PLACEHOLDER, 0, place.before) != 0)
         return 1;
     const std::string file = page->work_file("placeholder-info");

@@ -12,7 +12,7 @@
 // changed nothing: another change runs, there is no such page, or the log tells what the disk would not do.
 
 // The page goes to the place of the one deleted last, which is then gone for good.
-int img_mng_del(const std::shared_ptr<img_store> &store, int slot);
+int img_mng_del(const std::shared_ptr<img_store> &store, const img_seen &page);
 // Brings that page back beside another one; with 0, into the empty list. `inserted`: its slot.
 int img_mng_insert_deleted(const std::shared_ptr<img_store> &store, int beside, bool before,
                            int *inserted = nullptr);

@@ -138,7 +138,7 @@ class import_run
 public:
     import_run(const std::shared_ptr<img_store> &store, const img_import_job &job,
                const std::stop_token &stop)
-        : store_(store), job_(job), stop_(stop), slot_(job.slot)
+        : store_(store), job_(job), stop_(stop)
     {
     }
     void add(const std::string &file); // it may arrive with one of the next, or with the end
@@ -157,10 +157,14 @@ private:
 
     std::unique_ptr<img_transaction> begin()
     {
+        if (result.pages == 0)
+            return img_transaction::begin(store_, job_.mode, {job_.slot, job_.brought_by}, stop_);
         // What has arrived is not replaced by what follows.
-        const bool is_next = job_.mode == PUT_REPLACE && result.pages > 0;
-        return img_transaction::begin(store_, job_.mode,
-                                      is_next ? file_list_next(*store_->list, slot_) : slot_, stop_);
+        file_list &list = *store_->list;
+        const int next = job_.mode == PUT_REPLACE
+                             ? file_list_next(list, file_list_stood_behind(list, result.last))
+                             : result.last;
+        return img_transaction::begin(store_, job_.mode, next, stop_);
     }
     int new_page(img_transaction &pages, int format)
     {
@@ -172,7 +176,7 @@ private:
         if (pages.commit() != 0)
             return false;
         result.pages += static_cast<int>(count);
-        result.last = slot_ = pages.slot();
+        result.last = pages.slot();
         return true;
     }
     void arrived(const std::string &file) const
@@ -196,7 +200,6 @@ private:
     const std::shared_ptr<img_store> &store_;
     const img_import_job &job_;
     const std::stop_token &stop_;
-    int slot_;                               // the current page
     std::unique_ptr<img_transaction> group_; // of files with a page each
     std::vector<waiting_file> waiting_;      // these files
     clock::time_point group_end_;

@@ -12,10 +12,11 @@
 
 struct img_import_job {
     std::vector<std::string> files;
-    int mode = PUT_APPEND; // img_mng_put_mode
-    int slot = 0;          // the current page
-    bool before = false;   // PUT_INSERT: in front of that page
-    bool move = false;     // each file goes once all of it has arrived
+    int mode = PUT_APPEND;              // img_mng_put_mode
+    int slot = 0;                       // the current page
+    std::optional<int> brought_by = {}; // its picture, as img_place has it
+    bool before = false;                // PUT_INSERT: in front of that page
+    bool move = false;                  // each file goes once all of it has arrived
 };
 struct img_import_failure {
     std::string file;

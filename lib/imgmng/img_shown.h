@@ -37,6 +37,7 @@ struct img_shown {
     {
         return special.path.empty() || special.is_missing ? image.path : special.path;
     }
+    img_seen seen() const { return {slot, brought_by}; }
     bool operator==(const img_shown &) const = default;
 };
 

@@ -99,6 +99,13 @@ img_list_entry img_store::entry(int slot) const
     return entry;
 }
 
+bool img_store::has(const img_seen &page) const
+{
+    const std::string data = page.slot > 0 ? file_list_get_data(*list, page.slot) : "";
+    return !data.empty() &&
+           (!page.brought_by || *page.brought_by == img_list_record<img_list_entry>(data).brought_by);
+}
+
 img_store_result img_store_open(const std::string &capture)
 {
     if (capture.size() > LONGEST_PATH)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "imgmng/img_files.h"
+#include "imgmng/img_place.h"
 #include "scan/file_list.h"
 
 #include <atomic>
@@ -36,6 +37,7 @@ public:
     bool comes_back(const std::stop_token &stop) const;
     img_list_head head() const;
     img_list_entry entry(int slot) const; // all 0: there is none
+    bool has(const img_seen &page) const;
 
     img_store(std::string capture_directory, std::string files, std::shared_ptr<file_list> its_list);
 

@@ -66,12 +66,23 @@ std::string img_put_place(const img_paths &paths, int typ, const std::string &id
     return kind ? paths.file(*kind, id, kind->has_versions ? version : -1) : "";
 }
 
-std::unique_ptr<img_transaction> img_transaction::begin(std::shared_ptr<img_store> store, int mode, int slot,
+std::unique_ptr<img_transaction> img_transaction::begin(std::shared_ptr<img_store> store, int mode,
+                                                        const img_seen &current,
                                                         const std::optional<std::stop_token> &wait)
 {
     std::unique_ptr<img_work> work = img_work::begin(std::move(store), wait);
-    return std::unique_ptr<img_transaction>(work ? new img_transaction(std::move(work), mode, slot)
+    return std::unique_ptr<img_transaction>(work ? new img_transaction(std::move(work), mode, current)
                                                  : nullptr);
+}
+
+img_transaction::img_transaction(std::unique_ptr<img_work> work, int mode, const img_seen &current)
+    : work_(std::move(work)),
+      mode_(mode),
+      current_(current.slot),
+      is_other_(current_ > 0 && !work_->store->has(current))
+{
+    if (is_other_ && mode_ == PUT_REPLACE)
+        old_sheet_ = 0;
 }
 
 // ---- a page ----
@@ -82,19 +93,19 @@ int img_transaction::find_place(bool before, bool is_scanned)
     if (how_ == PUT_REPLACE) {
         const int replaced = images_ == 0 ? current_ : current_ ? file_list_next(work_->list, current_) : 0;
         const int sheet = replaced > 0 ? work_->entry(replaced).brought_by : 0;
-        if (replaced > 0 && (!old_sheet_ || !is_scanned || (sheet > 0 && sheet == old_sheet_))) {
+        const bool stays = std::exchange(is_other_, false);
+        if (replaced > 0 && !stays && (!old_sheet_ || !is_scanned || (sheet > 0 && sheet == old_sheet_))) {
             old_sheet_ = sheet;
             return replace(replaced) ? replaced : -1;
         }
         how_ = replaced > 0 ? PUT_INSERT : PUT_REPLACE;
     }
     const bool at_the_end = how_ == PUT_APPEND || how_ == PUT_REPLACE;
-    const int slots = file_list_get_head(work_->list).count;
     const int slot = work_->add_entry(img_list_data(entry_), at_the_end ? 0 : current_, before);
     id_ = img_mng_gen_file_id(slot);
     is_new_ = true;
-    // The slot's last owner may have left something; in a new slot only a page that never came into the list.
-    for (const std::string &file : work_->paths.all(id_, slot <= slots))
+    // Something may lie there of a page that never came into the list.
+    for (const std::string &file : work_->paths.all(id_, false))
         if (slot > 0 && clv_unlink(file.c_str()) != 0)
             return -1;
     return slot;
@@ -228,7 +239,7 @@ int img_transaction::add_image(int format, uint32_t flags, bool before, int orig
     const bool has_zones = flags & (SCANNED_IMAGE_PRESENT | ZONES_UNREAD);
     flags &= ~uint32_t{ZONES_UNREAD};
     if (mode_ == PUT_VIRTUAL_RESCAN && images_ == 0) {
-        if (current_ == 0 || !new_version())
+        if (current_ == 0 || is_other_ || !new_version())
             return 1;
     } else {
         if (mode_ == PUT_VIRTUAL_RESCAN) {

@@ -52,8 +52,9 @@ std::string img_put_place(const img_paths &paths, int typ, const std::string &id
 class img_transaction
 {
 public:
-    // `slot`: the current page; 0: none. Null, and `wait`, as img_work has it.
-    static std::unique_ptr<img_transaction> begin(std::shared_ptr<img_store> store, int mode, int slot = 0,
+    // `current`: the page beside or in place of which the others go. Null, and `wait`, as img_work has it.
+    static std::unique_ptr<img_transaction> begin(std::shared_ptr<img_store> store, int mode,
+                                                  const img_seen &current = {},
                                                   const std::optional<std::stop_token> &wait = {});
 
     // These return 0, or 1 with the reason in the log; then the producer ends, or goes on without that file.
@@ -74,10 +75,7 @@ public:
     std::string work_file(const char *name) const { return work_->files.work_file(name); }
 
 private:
-    img_transaction(std::unique_ptr<img_work> work, int mode, int slot)
-        : work_(std::move(work)), mode_(mode), current_(slot)
-    {
-    }
+    img_transaction(std::unique_ptr<img_work> work, int mode, const img_seen &current);
     int add_image(int format, uint32_t flags, bool before, int original);
     int find_place(bool before, bool is_scanned);
     bool replace(int slot);
@@ -93,8 +91,9 @@ private:
     std::unique_ptr<img_work> work_;
     const int mode_;
     int current_;                  // beside or in place of which the next page goes
+    bool is_other_;                // and not the one that was meant: it stays
     int how_ = mode_;              // the slot's page comes
-    std::optional<int> old_sheet_; // of which a page was replaced, as brought_by
+    std::optional<int> old_sheet_; // of which a page was replaced, as brought_by; 0: of none that is left
     int slot_ = 0, images_ = 0;
     std::string id_;                   // of the slot's files
     bool is_new_ = false;              // nobody had a file there

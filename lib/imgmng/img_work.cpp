@@ -68,6 +68,10 @@ bool img_work::is_taken(const std::string &id)
 
 int img_work::add_entry(std::string_view data, int beside, bool before)
 {
+    if (const int there = beside ? file_list_stood_behind(list, beside) : 0; there != beside) { // deleted
+        before = there <= 0;
+        beside = before ? file_list_first(list) : there;
+    }
     std::vector<int> unusable;
     for (;;) {
         const int slot = beside ? file_list_insert(list, beside, before, data) : file_list_append(list, data);

@@ -32,7 +32,7 @@ class intake
 {
 public:
     explicit intake(scan_to_job target)
-        : target_(std::move(target)), slot_(target_.slot), before_(target_.before)
+        : target_(std::move(target)), current_(target_.slot, target_.brought_by), before_(target_.before)
     {
     }
 
@@ -51,7 +51,8 @@ public:
 
     int start_sheet()
     {
-        const bool is_replaced = target_.fills_place_holders || (target_.mode == PUT_REPLACE && slot_ > 0);
+        const bool is_replaced =
+            target_.fills_place_holders || (target_.mode == PUT_REPLACE && current_.slot > 0);
         if (!is_replaced && target_.max_pages > 0 &&
             file_list_used(*target_.store->list) >= target_.max_pages) {
             end_ = SCAN_TO_JOB_FULL;
@@ -78,7 +79,7 @@ public:
         const std::vector<scanned_page> arrived = std::exchange(pages_, {});
         if (arrived.empty())
             return 0;
-        if (target_.mode == PUT_REPLACE)
+        if (target_.mode == PUT_REPLACE && target_.store->has(current_))
             go_to_start_of_sheet(arrived.size());
         return store(target_.fills_place_holders ? int{PUT_REPLACE} : target_.mode, arrived);
     }
@@ -104,7 +105,7 @@ private:
     const scan_to_job target_;
     std::string directory_;           // of this run's files
     std::vector<scanned_page> pages_; // of the sheet that is on its way
-    int slot_;                        // the current page
+    img_seen current_;                // beside or in place of which the next sheet goes
     bool before_;                     // the next page goes before that one
     int position_ = 0;                // of the place holder that was filled last
     size_t taken_ = 0;                // so many pages has the job
@@ -116,34 +117,43 @@ private:
     void go_to_start_of_sheet(size_t pages)
     {
         const img_store &store = *target_.store;
-        const int sheet = sheet_of(store, slot_);
+        const int sheet = sheet_of(store, current_.slot);
         while (sheet && --pages > 0) {
-            const int before = file_list_prev(*store.list, slot_);
+            const int before = file_list_prev(*store.list, current_.slot);
             if (sheet_of(store, before) != sheet)
                 break;
-            slot_ = before;
+            current_.slot = before;
         }
     }
 
     bool find_place_holder()
     {
-        position_ = img_search(*target_.store, SEARCH_PLACE_HOLDER, position_);
-        slot_ = position_ ? file_list_nth(*target_.store->list, position_) : 0;
-        return slot_ > 0;
+        const img_store &store = *target_.store;
+        const int from =
+            position_ ? img_position_of(store, current_.slot, position_) : 0; // others may delete
+        position_ = img_search(store, SEARCH_PLACE_HOLDER, from);
+        replace_next(position_ ? file_list_nth(*store.list, position_) : 0);
+        return current_.slot > 0;
+    }
+
+    // Until the sheet comes somebody else may put another page there, which must not go for it.
+    void replace_next(int slot)
+    {
+        current_ = slot > 0 ? img_seen(slot, target_.store->entry(slot).brought_by) : img_seen();
     }
 
     // The job is only held while they move in, not while the scanner sends them. Once they are there they are
     // wanted, also by somebody who stops the scan.
     int store(int mode, const std::vector<scanned_page> &pages)
     {
-        const auto job = img_transaction::begin(target_.store, mode, slot_, std::stop_token());
+        const auto job = img_transaction::begin(target_.store, mode, current_, std::stop_token());
         if (!job || !std::ranges::all_of(pages, [&](const scanned_page &each) { return put(*job, each); }) ||
             job->commit() != 0)
             return not_stored();
         taken_ += pages.size();
-        slot_ = job->slot();
+        current_ = job->slot();
         if (target_.mode == PUT_REPLACE && !target_.fills_place_holders)
-            slot_ = file_list_next(*target_.store->list, slot_); // the next page takes its place
+            replace_next(file_list_next(*target_.store->list, job->slot()));
         return 0;
     }
 
@@ -217,12 +227,13 @@ size_t scan_to_job_put(const std::shared_ptr<img_store> &store, img_place place,
 {
     size_t taken = 0;
     for (const scanned_page &page : pages) {
-        const auto job = img_transaction::begin(store, place.mode, place.slot, std::stop_token());
+        const auto job = img_transaction::begin(store, place.mode, place.seen(), std::stop_token());
         if (!job || !put_page(*job, page, std::exchange(place.before, false)) || job->commit() != 0)
             break;
         if (stored)
             stored(taken);
         place.slot = place.mode == PUT_REPLACE ? file_list_next(*store->list, job->slot()) : job->slot();
+        place.brought_by.reset();
         ++taken;
     }
     return taken;

@@ -34,6 +34,7 @@ struct scan_to_job {
     std::shared_ptr<img_store> store = {};
     int mode = PUT_APPEND;                  // img_mng_put_mode
     int slot = 0;                           // the current page, for the other modes
+    std::optional<int> brought_by = {};     // its picture, as img_place has it
     bool before = false;                    // the first page that is inserted goes before that one
     bool fills_place_holders = false;       // from the first one on; the run ends with the last
     int place_holders = PLACE_HOLDERS_NONE; // to go with each page

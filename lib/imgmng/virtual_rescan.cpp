@@ -279,7 +279,7 @@ img_raster_ptr rescan_run::read_page(const std::string &info) const
 
 virtual_rescan_result rescan_run::run()
 {
-    pages_ = img_transaction::begin(store_, PUT_VIRTUAL_RESCAN, rescan_.slot, stop_);
+    pages_ = img_transaction::begin(store_, PUT_VIRTUAL_RESCAN, {rescan_.slot, rescan_.brought_by}, stop_);
     if (!pages_)
         return {stop_.stop_requested() ? VIRTUAL_RESCAN_ERR_STOPPED
                 : store_->is_away()    ? VIRTUAL_RESCAN_ERR_AWAY

@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <stop_token>
 #include <string>
 
@@ -14,7 +15,8 @@
 // result becomes a new version of the page, each other one a page behind the one before.
 
 struct virtual_rescan {
-    int slot = 0; // of the page
+    int slot = 0;                       // of the page
+    std::optional<int> brought_by = {}; // the picture that the tools were drawn on, as img_seen has it
     // As a scan takes them: the first of `scan` and all of `list` hold for each result, `image` makes one
     // each. What comes later wins.
     drx_scan_par scan = {}, list = {}, image = {};

@@ -13,6 +13,7 @@
 #include "foundation/log.h"
 #include "platform/at_once.h"
 #include "scan/file_list.h"
+#include "scan/img_list.h"
 
 #include <algorithm>
 
@@ -129,8 +130,10 @@ job_row job_row_read(const std::string &pointer, int version)
     }
     // The job's own list knows best: it is written page by page, the number above when the job is closed.
     if (const std::string list = kvn_gen_file_list_path(row.place.capture.c_str()); clv_exists(list.c_str()))
-        if (const auto pages = file_list_open(list.c_str()))
+        if (const auto pages = file_list_open(list.c_str())) {
             row.images = file_list_used(*pages);
+            row.changes = img_list_record<img_list_head>(file_list_get_head_data(*pages)).trans_count;
+        }
     if (row.version > KVN_RELEASE && !(global_prop.debug_flags & DEBUG_NO_JOB_VERSION_CONTROL))
         explain(row, JOB_NEWER, lang_get_string("job-browser", "Created with a newer KVN version."));
     return row;

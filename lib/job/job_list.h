@@ -39,6 +39,7 @@ struct job_row {
     std::string template_id, user, kvn_user;
     int64_t created = 0, modified = 0; // seconds since 1970
     int images = 0;
+    int changes = 0; // of its page list until then (img_list_head::trans_count)
     int version = 0;
     job_state state = JOB_READABLE;
 };

@@ -407,13 +407,16 @@ std::string deletion_question(const std::vector<listed_job> &rows)
 
 void clv_job_browser::act(unsigned action)
 {
-    const std::vector<listed_job> rows = table.all_selected();
+    std::vector<listed_job> rows = table.all_selected();
     if (rows.empty() || is_busy)
         return;
     const modes_guard login;
     if (const char *right = right_of(action); right && !modes_check_login(right))
         return;
     is_busy = true;
+    if (action == DELETE) // others may have scanned since they were listed
+        for (listed_job &row : rows)
+            row.job = job_row_read(row.job.place.pointer, row.job.version);
     if (action != DELETE || clv_yes_no(self, deletion_question(rows).c_str()))
         for (const listed_job &row : rows)
             if (!act_on(action, row))
@@ -468,7 +471,7 @@ bool clv_job_browser::act_on(unsigned action, const listed_job &row)
 void clv_job_browser::remove(const listed_job &row)
 {
     if (row.job.state != JOB_NO_CAPTURE) {
-        if (clv_delete_job2(row.job.place.pointer.c_str()) == FINALIZE_JOB_QUEUED)
+        if (clv_delete_job2(row.job.place.pointer.c_str(), &row.job) == FINALIZE_JOB_QUEUED)
             job_store_forget_last();
         return;
     }

@@ -217,6 +217,7 @@ int clv_kvn::scan(const scan_order &order)
     scan_to_job_follow(*engine, {.store = store,
                                  .mode = where.mode,
                                  .slot = where.slot,
+                                 .brought_by = where.brought_by,
                                  .before = where.before,
                                  .fills_place_holders = order.fills_place_holders,
                                  .place_holders = order.place_holders,

@@ -252,7 +252,7 @@ int file_list_del(file_list &list, int slot)
     return attempt("file_list_del", list, -1, [&](list_operation &op) {
         file_list_entry &entry = op.entry(slot);
         op.unlink(entry);
-        entry = {slot, entry.size, entry.flag | FILE_LIST_DELETED, op.head.free, 0, 0};
+        entry = {slot, entry.size, entry.flag | FILE_LIST_DELETED, op.head.free, 0, entry.prev};
         op.head.free = slot;
         --op.head.used;
         op.put_links();
@@ -278,6 +278,21 @@ int file_list_next(file_list &list, int slot)
 int file_list_prev(file_list &list, int slot)
 {
     return attempt("file_list_prev", list, 0, [&](list_operation &op) { return op.entry(slot).prev; });
+}
+
+int file_list_stood_behind(file_list &list, int slot)
+{
+    return attempt("file_list_stood_behind", list, -1, [&](list_operation &op) {
+        for (int steps = op.head.count; steps > 0; --steps) {
+            const auto found = op.look(slot);
+            if (!found)
+                break;
+            if (!(found->flag & FILE_LIST_DELETED))
+                return slot;
+            slot = found->prev;
+        }
+        return 0;
+    });
 }
 
 std::string file_list_get_data(file_list &list, int slot)

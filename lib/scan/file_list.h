@@ -12,7 +12,8 @@
 
 // The list of a job's pages: a file of fixed-size slots, chained in list order, that can be walked, reordered
 // and edited without loading it. An entry is known by its slot number, which it keeps while it lives, however
-// it moves; only file_list_nth and file_list_foreach count positions in list order, from 1.
+// it moves, and which no later one gets: who has remembered it finds this entry or none. Only file_list_nth
+// and file_list_foreach count positions in list order, from 1.
 //
 // Whatever happens, a kill or a power failure too, the file holds all of a change or nothing of it (see
 // file_list_journal.h). file_list_begin and file_list_commit make several changes one.
@@ -32,7 +33,7 @@ struct file_list_head {
     int32_t data_size; // room for data in every slot
     int32_t used;      // living entries
     int32_t count;     // slots in the file
-    int32_t free;      // first slot of the chain of deleted ones; 0: none
+    int32_t free;      // first slot of the chain of deleted ones, for older programs; 0: none
     int32_t first;     // ends of the list; 0: empty
     int32_t last;
 };
@@ -46,7 +47,7 @@ struct file_list_entry {
     uint32_t flag;
     int32_t free; // next slot in the chain of deleted ones
     int32_t next; // neighbours in list order; 0: none
-    int32_t prev;
+    int32_t prev; // of a deleted one: behind which it stood
 };
 static_assert(sizeof(file_list_entry) == 24);
 
@@ -88,6 +89,9 @@ int file_list_first(file_list &list);
 int file_list_last(file_list &list);
 int file_list_next(file_list &list, int slot);
 int file_list_prev(file_list &list, int slot);
+// The entry itself, or once it is deleted the living one behind which it stood; 0: it was the first. -1 on
+// errors.
+int file_list_stood_behind(file_list &list, int slot);
 
 // The data of an entry; empty when there is none, or no such entry.
 std::string file_list_get_data(file_list &list, int slot);

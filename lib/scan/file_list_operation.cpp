@@ -145,27 +145,13 @@ file_list_entry &list_operation::entry(int slot)
     return keep(*found);
 }
 
+// Never the slot of a deleted one: whoever still has its number would take the new entry for it.
 file_list_entry &list_operation::new_entry(size_t size)
 {
     file_list_entry fresh{};
-    if (head.free) {
-        auto old = look(head.free);
-        if (old && (old->flag & FILE_LIST_DELETED)) {
-            fresh.pos = old->pos;
-            fresh.flag = old->flag & ~FILE_LIST_DELETED;
-            head.free = old->free;
-        } else {
-            // The chain is damaged, and this may be somebody's page: rather lose the free slots.
-            LogPrint(LOG_TIME, "file_list: WARNING slot %d of %s is not free\n", head.free,
-                     list.path.c_str());
-            head.free = 0;
-        }
-    }
-    if (!fresh.pos) {
-        fresh.pos = ++head.count;
-        if (offset_of(fresh.pos + 1) > INT_MAX)
-            throw list_error("the list is full");
-    }
+    fresh.pos = ++head.count;
+    if (offset_of(fresh.pos + 1) > INT_MAX)
+        throw list_error("the list is full");
     new_slot_ = fresh.pos;
     fresh.size = static_cast<int>(size);
     ++head.used;

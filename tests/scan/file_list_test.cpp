@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 #include <map>
 #include <random>
+#include <set>
 #include <sys/file.h>
 #include <thread>
 
@@ -39,6 +40,7 @@ std::vector<int> slots_backwards(file_list &list)
 struct model {
     std::vector<int> order;
     std::map<int, std::string> data;
+    std::set<int> given; // all slots so far
 
     void place(int slot, int beside, bool before)
     {
@@ -79,7 +81,7 @@ TEST(file_list, thousands_of_random_changes_leave_what_they_should)
                            : kind == 1 ? file_list_append(*list, data)
                                        : file_list_insert(*list, some, in_front, data);
                 ASSERT_GT(slot, 0);
-                ASSERT_FALSE(now.data.contains(slot)) << "a page was written over";
+                ASSERT_TRUE(now.given.insert(slot).second) << "it would be taken for the page before";
                 now.data[slot] = data;
                 if (kind == 1)
                     now.order.push_back(slot);
@@ -162,20 +164,23 @@ TEST(file_list, a_change_outside_a_transaction_is_in_the_file_at_once)
     EXPECT_EQ(file_list_foreach(*list, 0, [](int slot, const std::string &) { return slot == 1; }), -1);
     EXPECT_EQ(read_text(path + "-trace"), trace);
 
-    // A reader stops, with the slot free again for the next page.
+    // Who has remembered a page that is deleted finds none, and where it stood.
     EXPECT_EQ(file_list_del(*list, 1), 0);
     EXPECT_EQ(file_list_get_data(*other, 1), "");
     EXPECT_EQ(file_list_next(*other, 1), 0);
     EXPECT_TRUE(file_list_read_entry(*other, 1)->flag & FILE_LIST_DELETED);
-    EXPECT_EQ(file_list_append(*other, "new"), 1);
-    EXPECT_EQ(file_list_get_data(*list, 1), "new");
-    EXPECT_EQ(file_list_get_head(*list).count, 3);
+    EXPECT_EQ(file_list_append(*other, "new"), 4);
+    EXPECT_EQ(file_list_get_data(*list, 1), "");
+    EXPECT_EQ(file_list_stood_behind(*other, 1), 3);
+    EXPECT_EQ(file_list_del(*other, 3), 0);
+    EXPECT_EQ(file_list_stood_behind(*other, 1), 0);
+    EXPECT_EQ(file_list_stood_behind(*other, 2), 2);
 
     // The file ends inside its last slot, whose entry may have more room than was written.
-    file_list_entry last = *file_list_read_entry(*list, 3);
+    file_list_entry last = *file_list_read_entry(*list, 4);
     last.size = 4;
-    EXPECT_EQ(file_list_write_entry(*list, 3, last), 24);
-    EXPECT_EQ(file_list_get_data(*other, 3), std::string("c\0\0\0", 4));
+    EXPECT_EQ(file_list_write_entry(*list, 4, last), 24);
+    EXPECT_EQ(file_list_get_data(*other, 4), std::string("new\0", 4));
 }
 
 TEST(file_list, refuses_what_is_no_entry_and_changes_nothing)
@@ -220,16 +225,12 @@ TEST(file_list, a_damaged_list_neither_hangs_nor_loses_more)
     EXPECT_EQ(file_list_test(*list), 4);
     write_at(path, slot_field(3, 4), 4);
 
-    write_at(path, 36, 2); // the chain of deleted slots holds a living page
-    EXPECT_EQ(file_list_append(*list, "e"), 5);
-    EXPECT_EQ(file_list_get_data(*list, 2), "b");
-
     write_at(path, slot_field(3, 2), FILE_LIST_DELETED); // a neighbour that is none
     std::string before = read_text(path);
     EXPECT_EQ(file_list_del(*list, 2), -1);
     EXPECT_EQ(file_list_insert(*list, 2, false, "x"), -1);
     EXPECT_EQ(read_text(path), before);
-    EXPECT_EQ(file_list_nth(*list, 5), 0);
+    EXPECT_EQ(file_list_nth(*list, 4), 0);
 }
 
 TEST(file_list, positions_are_remembered_and_each_entry_passed_once)
