@@ -58,7 +58,8 @@ img_list_entry entry_of(const img_paths &paths, const std::string &id)
     return entry;
 }
 
-// Each page gets the slot that its id names, or the next new page would take its files.
+// Each page gets the slot that its id names, if that was never given: older programs would put the next new
+// page there, in its files.
 bool add_pages(file_list &list, const img_paths &paths, const std::vector<std::string> &ids)
 {
     std::set<std::string> known;
@@ -66,7 +67,7 @@ bool add_pages(file_list &list, const img_paths &paths, const std::vector<std::s
         known.insert(img_list_text(img_list_record<img_list_entry>(data).image));
         return 0;
     });
-    std::set<int> between; // slots that no page has
+    std::vector<int> between; // slots that no page has
     for (const std::string &id : ids) {
         if (known.contains(id))
             continue;
@@ -74,22 +75,11 @@ bool add_pages(file_list &list, const img_paths &paths, const std::vector<std::s
         if (wanted < 1 || img_mng_gen_file_id(wanted) != id)
             continue; // no list has ever had it
         const img_list_entry entry = entry_of(paths, id);
-        if (!between.contains(wanted) && !file_list_get_data(list, wanted).empty()) {
-            if (file_list_append(list, img_list_data(entry)) < 0) // another page has that slot
-                return false;
-            continue;
-        }
-        if (between.contains(wanted)) {
-            file_list_move(list, wanted, file_list_last(list), false);
-            file_list_set_data(list, wanted, img_list_data(entry));
-            between.erase(wanted);
-            continue;
-        }
         int slot;
-        while ((slot = file_list_append(list, img_list_data(entry))) != wanted) {
+        while ((slot = file_list_append(list, img_list_data(entry))) < wanted) {
             if (slot < 0)
                 return false;
-            between.insert(slot);
+            between.push_back(slot);
         }
     }
     return std::ranges::all_of(between, [&](int slot) { return file_list_del(list, slot) == 0; });

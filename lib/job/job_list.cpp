@@ -96,6 +96,14 @@ job_row job_row_read(const std::string &pointer, int version)
     row.name = row.place.id;
     row.version = version;
     const std::string folder = gen_path({row.place.capture, "job"});
+    // The job's own list knows best: it is written page by page, other numbers when the job is closed.
+    const std::string list =
+        row.place.capture.empty() ? "" : kvn_gen_file_list_path(row.place.capture.c_str());
+    const auto pages = clv_exists(list.c_str()) ? file_list_open(list.c_str()) : nullptr;
+    if (pages) {
+        row.images = file_list_used(*pages);
+        row.changes = img_list_record<img_list_head>(file_list_get_head_data(*pages)).trans_count;
+    }
     std::shared_ptr<kvn_cfg> info, job;
     const auto read = [](const std::string &path, std::shared_ptr<kvn_cfg> &cfg) {
         return kvn_cfg_read_whole(path, cfg) == 0;
@@ -114,7 +122,8 @@ job_row job_row_read(const std::string &pointer, int version)
     row.created = kvn_cfg_id_get_int(root, "Job.CreateTime", 0);
     row.modified = kvn_cfg_id_get_int(root, "Job.JobModificationTime", 0);
     row.version = release_of(kvn_cfg_id_get_int(root, "Job.KvnVersionId", version));
-    row.images = kvn_cfg_id_get_int(root, "Job.ImageCount", 0);
+    if (!pages)
+        row.images = kvn_cfg_id_get_int(root, "Job.ImageCount", 0);
     row.template_id = kvn_cfg_id_get_str(root, "Job.JobTemplateId", "");
     row.name = kvn_cfg_id_get_str(root, "Job.JobName", "");
     row.info = kvn_cfg_id_get_str(root, "Job.ShortInfo", "");
@@ -125,15 +134,10 @@ job_row job_row_read(const std::string &pointer, int version)
     if (read(gen_path({folder, "job"}), info)) { // what the main program has noted since
         row.modified =
             kvn_cfg_id_get_int(info->root, "Job.JobModificationTime", static_cast<int>(row.modified));
-        row.images = kvn_cfg_id_get_int(info->root, "Job.ImageCount", row.images);
+        if (!pages)
+            row.images = kvn_cfg_id_get_int(info->root, "Job.ImageCount", row.images);
         row.version = release_of(kvn_cfg_id_get_int(info->root, "Job.KvnVersionId", row.version));
     }
-    // The job's own list knows best: it is written page by page, the number above when the job is closed.
-    if (const std::string list = kvn_gen_file_list_path(row.place.capture.c_str()); clv_exists(list.c_str()))
-        if (const auto pages = file_list_open(list.c_str())) {
-            row.images = file_list_used(*pages);
-            row.changes = img_list_record<img_list_head>(file_list_get_head_data(*pages)).trans_count;
-        }
     if (row.version > KVN_RELEASE && !(global_prop.debug_flags & DEBUG_NO_JOB_VERSION_CONTROL))
         explain(row, JOB_NEWER, lang_get_string("job-browser", "Created with a newer KVN version."));
     return row;

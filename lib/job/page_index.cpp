@@ -9,6 +9,7 @@
 #include "naming/name_image_info.h"
 #include "naming/name_sym_cfg.h"
 #include "platform/replace_file.h"
+#include "platform/sync_files.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
 #include "scan/page_folder.h"
@@ -307,11 +308,29 @@ void page_index::keep(const std::string &path, const std::string &before, std::s
         changes_.try_emplace(path, changed_text{before, ""}).first->second.now = std::move(now);
         return;
     }
-    // After a power failure they are worked out again.
-    const replace_unsynced unsynced;
+    const replace_unsynced together; // with those of the next pages, see store()
     make_page_folder(path);
     if (replace_file(path.c_str(), now, 0666, REPLACE_PROTECTED) != REPLACE_OK)
         LogPrint(LOG_TIME, "file_list_nth_func: ERROR write >%s<\n", path.c_str());
+    std::lock_guard lock(mutex_);
+    new_.push_back(path);
+}
+
+// What comes while others are synced goes together: no scan waits for it.
+void page_index::sync_new()
+{
+    for (;;) {
+        std::vector<std::string> files;
+        {
+            std::lock_guard lock(mutex_);
+            files.swap(new_);
+            syncs_ = !files.empty();
+        }
+        if (files.empty())
+            return;
+        if (!sync_files(files))
+            LogPrint(LOG_TIME, "file_list_nth_func: ERROR sync >%s<\n", files.front().c_str());
+    }
 }
 
 void page_index::store()
@@ -332,4 +351,6 @@ void page_index::store()
         const auto written = texts.find(change.first);
         return written == texts.end() || written->second == change.second.now;
     });
+    if (!new_.empty() && !std::exchange(syncs_, true))
+        syncing_ = std::async(std::launch::async, [this] { sync_new(); });
 }

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <functional>
+#include <future>
 #include <map>
 #include <memory>
 #include <mutex>
 #include <string>
+#include <vector>
 
 // The fields of a page that wait for what is read from it are empty. They stand in this group of the ".vr"
 // file beside its info file, as long as its entry has the flag ZONES_UNREAD.
@@ -28,6 +30,8 @@ public:
                                     int previous, int slot, int position);
     // Pages that go on from a change can be thousands: what differs reaches the disk together, behind the
     // last page of a walk. A page that somebody else has changed meanwhile keeps what he gave it. Any thread.
+    //
+    // What new pages have taken over follows by itself: the page that they have it from may change or go.
     void store();
 
 private:
@@ -36,11 +40,15 @@ private:
     };
     std::string text_of(const std::string &path);
     void keep(const std::string &path, const std::string &before, std::string now);
+    void sync_new();
 
     const std::shared_ptr<kvn_cfg> declared_; // the values that the script begins with
     const bool counts_pages_; // its values depend on where a page stands, or on how many there are
     std::mutex mutex_;
     std::map<std::string, changed_text> changes_; // by the files' paths
+    std::vector<std::string> new_;                // files that are not synced yet
+    bool syncs_ = false;
+    std::future<void> syncing_; // the last member: it uses the others
 };
 
 // Fields have other variables now, each by its old one, and take their values along. `copies`: nothing

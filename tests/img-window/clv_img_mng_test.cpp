@@ -643,7 +643,7 @@ TEST_F(indexed_pages, values_go_and_come_back_with_their_page)
     EXPECT_TRUE(clv_img_mng_del(manager, false));
     EXPECT_EQ(value_of(7), "none");
     EXPECT_EQ(kvn_script_signal_send("signal-img-mng-insert-deleted", "pos=1"), 0);
-    EXPECT_EQ(value_of(at()), "A 7");
+    EXPECT_EQ(value_of(file_list_nth(*store()->list, at())), "A 7");
 }
 
 TEST_F(indexed_pages, a_broken_form_is_told_once)

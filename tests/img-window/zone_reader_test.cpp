@@ -217,7 +217,7 @@ TEST_F(zone_reader_pages, a_page_that_was_deleted_before_it_was_read_is_read_onc
         EXPECT_TRUE(clv_img_mng_leave(manager));
         EXPECT_EQ(kvn_script_signal_send("signal-img-mng-insert-deleted", "pos=1"), 0);
         EXPECT_TRUE(clv_img_mng_leave(manager));
-        EXPECT_EQ(value_of(page), "letter");
+        EXPECT_EQ(value_of(file_list_nth(*store()->list, page)), "letter");
     }
 }
 

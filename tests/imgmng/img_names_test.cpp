@@ -1,11 +1,13 @@
 #include "imgmng/img_names.h"
 
+#include "disk_steps.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_transaction.h"
 #include "job_folder.h"
 
 #include <algorithm>
 #include <gmock/gmock.h>
+#include <sys/wait.h>
 #include <thread>
 
 namespace
@@ -110,6 +112,37 @@ function __func_generate_display_names__
         << "a local value is that of one page";
     ASSERT_EQ(file_list_calc_nth(*store->list), 3);
     EXPECT_EQ(names.name(1, store->entry(1), nullptr).name, "f.1 none") << "the first page starts anew";
+}
+
+// Up to half a minute later a power failure would leave the others without it.
+TEST(img_names, what_pages_have_taken_over_is_on_the_disk_before_the_first_one_goes)
+{
+    const temp_folder folder;
+    const auto store = img_store_open(folder / "job").store;
+    std::ofstream(store->job_files + "/num-script") << R"(
+init { persistent string town; }
+function __func_user_page_indexe__ { }
+)";
+    const pid_t program = fork();
+    if (program == 0) {
+        int steps = 0;
+        disk_steps_begin(folder / "job", FAULT_NONE, 0, steps);
+        {
+            img_names names;
+            names.load(store, "17");
+            for (int i = 0; i < 3; ++i) {
+                const auto page = img_transaction::begin(store, PUT_APPEND);
+                page->new_image(IMG_TYPE_JPEG);
+                page->commit();
+            }
+            file_list_calc_nth(*store->list);
+        }
+        const bool has_values = std::filesystem::exists(folder / "job/cmd/0000/0003");
+        _exit(has_values && img_mng_del(store, 1) == 0 ? 0 : 1);
+    }
+    int status = 0;
+    waitpid(program, &status, 0);
+    EXPECT_EQ(WEXITSTATUS(status), 0);
 }
 
 // Only pages that go on from a change are worked out again, also those that say where they stand.

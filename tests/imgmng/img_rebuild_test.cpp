@@ -64,7 +64,7 @@ TEST_F(lost_list, comes_back_from_the_pages_alone)
     EXPECT_THAT(images(), ElementsAre("1", "3", "4"));
     const auto page = img_transaction::begin(store, PUT_APPEND);
     ASSERT_EQ(page->new_image(IMG_TYPE_JPEG), 0);
-    EXPECT_EQ(page->slot(), 2) << "nobody else's files";
+    EXPECT_EQ(page->slot(), 5) << "nobody else's files";
 }
 
 TEST_F(lost_list, comes_back_as_often_as_it_is_lost)

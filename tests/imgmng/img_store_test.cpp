@@ -32,9 +32,10 @@ protected:
         EXPECT_EQ(opened.error, "");
         return opened.store;
     }
-    int put(int mode, int slot, const std::string &text, uint32_t flags = SCANNED_IMAGE_PRESENT, int side = 0)
+    int put(int mode, const img_seen &current, const std::string &text,
+            uint32_t flags = SCANNED_IMAGE_PRESENT, int side = 0)
     {
-        const auto page = img_transaction::begin(store, mode, slot);
+        const auto page = img_transaction::begin(store, mode, current);
         if (!page || page->new_image(IMG_TYPE_JPEG, flags) != 0)
             return 0;
         for (const int typ : {PUT_IMAGE, PUT_PREVIEW, PUT_INFO})
@@ -88,6 +89,61 @@ TEST_F(img_job, pages_go_where_the_mode_says)
     }
     EXPECT_THAT(images(), ElementsAre("1", "b", "c", "d"));
     EXPECT_EQ(store->head().cnt_scan_front, 3);
+}
+
+// A scan takes its time, and so does a question.
+TEST_F(img_job, only_the_page_that_somebody_meant_is_replaced_or_deleted)
+{
+    const struct {
+        const char *meanwhile;
+        std::function<void(int slot)> others;
+        std::vector<std::string> replaced, inserted, deleted; // what there is then
+    } CASES[] = {
+        {"nothing", [](int) {}, {"1", "new", "3"}, {"1", "2", "new", "3"}, {"1", "3"}},
+        {"deleted, and scanned another one",
+         [this](int slot) {
+             EXPECT_EQ(img_mng_del(store, slot), 0);
+             put(PUT_APPEND, 0, "4");
+         },
+         {"1", "new", "3", "4"},
+         {"1", "new", "3", "4"},
+         {"1", "3", "4"}},
+        {"scanned it anew",
+         [this](int slot) { put(PUT_REPLACE, slot, "anew"); },
+         {"1", "anew", "new", "3"},
+         {"1", "anew", "new", "3"},
+         {"1", "anew", "3"}},
+        {"moved",
+         [this](int slot) { EXPECT_EQ(img_mng_move(store, {slot}, file_list_last(*store->list), false), 0); },
+         {"1", "3", "new"},
+         {"1", "3", "2", "new"},
+         {"1", "3"}},
+        {"deleted with those around it",
+         [this](int slot) {
+             for (const int each : {slot, file_list_first(*store->list), file_list_last(*store->list)})
+                 EXPECT_EQ(img_mng_del(store, each), 0);
+         },
+         {"new"},
+         {"new"},
+         {}},
+    };
+    for (const auto &[meanwhile, others, replaced, inserted, deleted] : CASES) {
+        SCOPED_TRACE(meanwhile);
+        const auto after = [&, change = others](auto act) {
+            while (const int slot = file_list_first(*store->list))
+                EXPECT_EQ(img_mng_del(store, slot), 0);
+            put(PUT_APPEND, 0, "1");
+            const int slot = put(PUT_APPEND, 0, "2");
+            const img_seen seen(slot, store->entry(slot).brought_by);
+            put(PUT_APPEND, 0, "3");
+            change(slot);
+            act(seen);
+            return images();
+        };
+        EXPECT_EQ(after([this](const img_seen &seen) { put(PUT_REPLACE, seen, "new"); }), replaced);
+        EXPECT_EQ(after([this](const img_seen &seen) { put(PUT_INSERT, seen, "new"); }), inserted);
+        EXPECT_EQ(after([this](const img_seen &seen) { img_mng_del(store, seen); }), deleted);
+    }
 }
 
 TEST_F(img_job, what_is_not_committed_never_happened)
@@ -423,7 +479,7 @@ TEST_F(img_job, is_brought_up_to_date_while_people_work_in_it)
 
 TEST_F(img_job, a_new_version_begins_without_tools_and_the_page_keeps_those_that_lie_on_it)
 {
-    const int slot = put(PUT_APPEND, 0, "scanned");
+    int slot = put(PUT_APPEND, 0, "scanned");
     const auto version = [&] { return store->entry(slot).version; };
     const auto mask = [&] { return img_page_get_mask(*store, slot, version()); };
     const auto draw = [&](const std::string &tools) {
@@ -451,7 +507,7 @@ TEST_F(img_job, a_new_version_begins_without_tools_and_the_page_keeps_those_that
     draw("g");
 
     EXPECT_EQ(img_mng_del(store, slot), 0);
-    ASSERT_EQ(img_mng_insert_deleted(store, 0, false), 0);
+    ASSERT_EQ(img_mng_insert_deleted(store, 0, false, &slot), 0);
     EXPECT_EQ(version(), 1);
     EXPECT_EQ(mask(), "g");
     put(PUT_VIRTUAL_RESCAN, slot, "h");

@@ -8,6 +8,7 @@
 #include "image/clv_img_check.h"
 #include "image/pdf_image.h"
 #include "image/tiff_rows.h"
+#include "imgmng/img_edit.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
 #include "job/custom_format.h"
@@ -102,10 +103,16 @@ protected:
                page->put_data({.typ = PUT_IMAGE, .file = home / "page", .action = ACTION_COPY}) == 0 &&
                page->put_data({.typ = PUT_INFO, .file = home / "info"}) == 0 && page->commit() == 0;
     }
-    // The other one changes it while its files are made. The status that the job ends with.
     int delete_while(const std::function<bool()> &change)
     {
         EXPECT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
+        return finalize_while(change);
+    }
+    // The other one changes it while its files are made. The status that the job ends with.
+    int finalize_while(const std::function<bool()> &change)
+    {
+        for (const char *sign : {"begun", "changed"})
+            std::filesystem::remove(home / sign);
         const std::jthread changes([&](const std::stop_token &stop) {
             while (!exists("begun") && !stop.stop_requested())
                 std::this_thread::yield();
@@ -678,6 +685,50 @@ TEST_F(shared_job, pages_that_come_while_their_job_is_deleted_stay_with_it)
     EXPECT_EQ(count("out/Deeds", ".jpg"), 3u);
     EXPECT_FALSE(add_page()) << "nobody would find it";
     EXPECT_FALSE(exists("c"));
+}
+
+TEST_F(shared_job, pages_that_come_while_its_deletion_is_asked_for_keep_it)
+{
+    std::string said;
+    user_talk_set({.message = [&](const char *text) { said = text; },
+                   .ask = [this](const char *, bool) { return add_page(); }});
+    EXPECT_EQ(clv_delete_job(job().c_str()), FINALIZE_JOB_FAILED);
+    EXPECT_THAT(said, HasSubstr("not deleted"));
+    EXPECT_FALSE(exists("finalize/17.finalize-new"));
+
+    const job_row listed = job_row_read(job(), 0);
+    EXPECT_TRUE(add_page());
+    EXPECT_EQ(clv_delete_job2(job().c_str(), &listed), FINALIZE_JOB_FAILED);
+    const job_row now = job_row_read(job(), 0);
+    EXPECT_EQ(now.images, 3);
+    EXPECT_EQ(clv_delete_job2(job().c_str(), &now), FINALIZE_JOB_QUEUED);
+}
+
+TEST_F(shared_job, no_finished_file_shows_a_page_that_came_later)
+{
+    constexpr int OLD = 30, NEW = 40; // their widths
+    make_pages(3);
+    other = img_store_open(home / "c").store;
+    const auto widths = [this] {
+        std::set<int> all;
+        for (const auto &file : std::filesystem::directory_iterator(home / "out/Deeds"))
+            all.insert(clv_img_check_get_wh(file.path().c_str()).width);
+        return all;
+    };
+    const auto finalize_beside = [this](const std::function<bool()> &change) {
+        std::filesystem::remove_all(home / "out");
+        EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+        return finalize_while(change);
+    };
+    const auto move = [this] { return img_mng_move(other, {1}, 3, false) == 0; };
+    EXPECT_EQ(finalize_beside([&] { return add_page() && move(); }), FINALIZE_STATUS_READY) << logs();
+    EXPECT_EQ(widths(), std::set{OLD}) << "as it was when it was asked for";
+    EXPECT_EQ(finalize_beside([this] { return img_mng_del(other, 3) == 0 && add_page(); }),
+              FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("it was deleted or replaced meanwhile"));
+    EXPECT_EQ(finalize_beside([] { return true; }), FINALIZE_STATUS_READY) << logs();
+    EXPECT_EQ(widths(), (std::set{OLD, NEW}));
+    EXPECT_EQ(count("out/Deeds", ".jpg"), 4u);
 }
 
 TEST_F(shared_job, what_is_typed_while_its_job_is_deleted_stays_with_it)

@@ -275,16 +275,16 @@ TEST(file_list, positions_are_remembered_and_each_entry_passed_once)
     file_list_del(*other, between);
     EXPECT_EQ(file_list_nth(*list, 6), 5);
 
-    // Another handle takes away the last entry known, and its slot ends up elsewhere.
+    // Another handle takes away the last entry but one, and adds one.
     file_list_set_nth_by_pos(*list, 5);
     file_list_del(*other, 4);
-    file_list_append(*other, "7");
-    EXPECT_EQ(file_list_nth(*list, 6), 4);
+    const int last = file_list_append(*other, "7");
+    EXPECT_EQ(file_list_nth(*list, 6), last);
     EXPECT_EQ(file_list_nth(*list, 5), 5);
 
     file_list_calc_nth(*list);
     std::filesystem::remove(path);
-    EXPECT_EQ(file_list_nth(*list, 6), 4); // the last one known needs no file
+    EXPECT_EQ(file_list_nth(*list, 6), last); // the last one known needs no file
     EXPECT_EQ(file_list_nth(*list, 5), -1);
 }
 
