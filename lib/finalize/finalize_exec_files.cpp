@@ -12,7 +12,6 @@
 #include "foundation/name_table.h"
 #include "imgmng/img_page.h"
 #include "platform/replace_file.h"
-#include "platform/stop.h"
 #include "scan/file_list_files.h"
 #include "scan/img_list.h"
 
@@ -151,7 +150,6 @@ int run::may_give_up_pages(const finalize_command &command)
 // job. From here on it takes nothing more (img_work).
 int run::close_list(const finalize_command &command)
 {
-    constexpr std::chrono::milliseconds PAUSE{5};
     if (std::exchange(is_list_closed_, true))
         return 0;
     errno = 0;
@@ -160,9 +158,8 @@ int run::close_list(const finalize_command &command)
                     "the job stays: with its folder this finished file would go: " + file);
     const std::string path = kvn_gen_file_list_path(job_.capture_path.c_str());
     clv_lock lock;
-    while (lock.take(path.c_str(), LOCK_MODE_WRITE) == LOCK_ERR_LOCKED)
-        if (stop_wait(control_.stop, PAUSE))
-            return stop_test();
+    if (!file_list_hold(path, lock, control_.stop))
+        return stop_test();
     const auto list = file_list_open(path.c_str());
     const std::string data = list ? file_list_get_head_data(*list) : "";
     auto head = img_list_record<img_list_head>(data);

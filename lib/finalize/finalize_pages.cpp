@@ -13,13 +13,12 @@
 #include "naming/name_script.h"
 #include "naming/name_sym_cfg.h"
 #include "parameters/drx_par_str.h"
-#include "platform/stop.h"
 #include "scan/file_list.h"
+#include "scan/file_list_files.h"
 #include "scan/img_msg.h"
 #include "scan/usr_msg.h"
 
 #include <algorithm>
-#include <chrono>
 #include <optional>
 #include <set>
 #include <tuple>
@@ -195,11 +194,9 @@ finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images)
 bool finalize_pages_changed(file_list &pages, const std::string &capture_path,
                             const finalize_control &control)
 {
-    constexpr std::chrono::milliseconds PAUSE{5};
     const std::string path = kvn_gen_file_list_path(capture_path.c_str());
     clv_lock lock; // new files are there before the list tells of them
-    while (lock.take(path.c_str(), LOCK_MODE_WRITE) == LOCK_ERR_LOCKED && !stop_wait(control.stop, PAUSE))
-        ;
+    file_list_hold(path, lock, control.stop);
     const auto now = file_list_open(path.c_str());
     if (!now) // the job has been deleted
         return false;

@@ -6,6 +6,7 @@
 #include "config/kvn_env.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
+#include "foundation/clv_lock.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
@@ -13,10 +14,15 @@
 #include "platform/name_beside.h"
 #include "platform/replace_file.h"
 #include "platform/sync_files.h"
+#include "scan/file_list_files.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <filesystem>
+#include <map>
+#include <ranges>
+#include <sys/stat.h>
+#include <tuple>
 
 namespace
 {
@@ -39,12 +45,14 @@ tree read_tree(const std::string &directory)
     for (; !error && at != std::filesystem::recursive_directory_iterator(); at.increment(error)) {
         const std::string name = at->path().lexically_relative(directory).string();
         std::error_code unknown;
-        if (at->is_directory(unknown))
+        if (at->is_directory(unknown)) {
             found.directories.push_back(name);
-        else if (at->is_regular_file(unknown)) {
+            if (name.starts_with("tmp/scan-")) // what is on its way from a scanner
+                at.disable_recursion_pending();
+        } else if (at->is_regular_file(unknown)) {
             found.files.push_back(name);
             found.bytes += at->file_size(unknown);
-        } else {
+        } else if (exists(symlink_status(at->path(), unknown))) { // and has not gone since
             LogPrint(LOG_TIME, "job_exchange: ERROR no file >%s<\n", at->path().c_str());
             found.is_complete = false;
         }
@@ -56,38 +64,94 @@ tree read_tree(const std::string &directory)
     return found;
 }
 
-// All of a job into a new directory. False: something is missing there, and the directory has gone again.
+// A job on its way into a new directory, while others scan into it.
+class job_copier
+{
+public:
+    job_copier(const std::string &source, const std::string &target, const job_copy &copy)
+        : source_(source), target_(target), copy_(copy)
+    {
+    }
+
+    // False: something is missing there, and the directory has gone again.
+    bool run()
+    {
+        const std::string list = kvn_gen_file_list_path(source_.c_str());
+        // Nobody waits for the first times, which leave little for the last: that makes the copy the job of
+        // one moment, with each page of its list.
+        follow();
+        follow();
+        clv_lock lock;
+        if (!copy_.stop.stop_requested() && file_list_hold(list, lock, copy_.stop) && follow()) {
+            lock.release();
+            std::vector<std::string> copied{target_};
+            for (const auto &[name, version] : copied_)
+                copied.push_back(gen_path({target_, name}));
+            if (sync_files(copied))
+                return true;
+        }
+        if (clv_exists(target_.c_str()))
+            del_dir(target_.c_str());
+        return false;
+    }
+
+private:
+    using version = std::tuple<ino_t, off_t, time_t, long>;
+
+    // Copies what is new or has changed since the last time, and removes what has gone.
+    bool follow()
+    {
+        const tree all = read_tree(source_);
+        const replace_unsynced together; // at the end
+        bool is_complete = all.is_complete && cre_dir(nullptr, target_.c_str()) == CRE_DIR_OK;
+        std::map<std::string, version> now;
+        for (const std::string &name : all.directories) {
+            is_complete &= cre_dir(nullptr, gen_path({target_, name}).c_str()) == CRE_DIR_OK;
+            now[name] = {};
+        }
+        uint64_t done = 0;
+        for (const std::string &name : all.files) {
+            if (failed_ || copy_.stop.stop_requested())
+                return false;
+            struct stat file;
+            const std::string from = gen_path({source_, name}), to = gen_path({target_, name});
+            if (name == EXPORTED || name.starts_with("file-list-lock") || stat(from.c_str(), &file) != 0)
+                continue; // of the copy that this one was made of; of who works there; gone
+            const version its{file.st_ino, file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec};
+            const auto known = copied_.find(name);
+            if ((known == copied_.end() || known->second != its) &&
+                clv_copy_file(from.c_str(), to.c_str()) != 0) {
+                if ((failed_ = clv_exists(from.c_str())))
+                    return false;
+                continue;
+            }
+            now[name] = its;
+            tell(done += static_cast<uint64_t>(file.st_size), all.bytes);
+        }
+        for (const auto &[name, old] : copied_ | std::views::reverse) // what is in a folder goes before it
+            if (std::error_code stays; !now.contains(name))
+                std::filesystem::remove(gen_path({target_, name}), stays);
+        copied_ = std::move(now);
+        return is_complete;
+    }
+
+    void tell(uint64_t done, uint64_t all)
+    {
+        const int now = static_cast<int>(done * 100 / std::max<uint64_t>(all, 1));
+        if (copy_.progress && now > percent_)
+            copy_.progress(percent_ = now);
+    }
+
+    const std::string &source_, &target_;
+    const job_copy &copy_;
+    std::map<std::string, version> copied_; // and directories
+    int percent_ = -1;
+    bool failed_ = false; // there is no use in going on
+};
+
 bool copy_job(const std::string &source, const std::string &target, const job_copy &copy)
 {
-    const tree all = read_tree(source);
-    const replace_unsynced together; // at the end
-    std::vector<std::string> copied{target};
-    uint64_t done = 0;
-    bool is_complete = all.is_complete && cre_dir(nullptr, target.c_str()) == CRE_DIR_OK;
-    for (const std::string &name : all.directories) {
-        copied.push_back(gen_path({target, name}));
-        is_complete = is_complete && cre_dir(nullptr, copied.back().c_str()) == CRE_DIR_OK;
-    }
-    int percent = -1;
-    for (const std::string &name : all.files) {
-        if (!is_complete || copy.stop.stop_requested())
-            break;
-        if (name == EXPORTED) // the copy is another one's
-            continue;
-        const std::string from = gen_path({source, name});
-        copied.push_back(gen_path({target, name}));
-        is_complete = clv_copy_file(from.c_str(), copied.back().c_str()) == 0;
-        std::error_code error;
-        done += std::filesystem::file_size(copied.back(), error);
-        const int now = all.bytes ? static_cast<int>(done * 100 / all.bytes) : 100;
-        if (copy.progress && now != percent)
-            copy.progress(percent = now);
-    }
-    if (is_complete && !copy.stop.stop_requested() && sync_files(copied))
-        return true;
-    if (clv_exists(target.c_str()))
-        del_dir(target.c_str());
-    return false;
+    return job_copier(source, target, copy).run();
 }
 
 // Links followed, as far as the path is there. Empty: it cannot be reached.
@@ -135,7 +199,7 @@ std::string job_export(const job_place &job, const std::string &directory, const
     const std::string beside = gen_path({place, hidden + ".new"}), old = gen_path({place, hidden + ".old"});
     file_lock exporting;
     if (exporting.take(beside + ".lock") == file_lock::HELD_BY_ANOTHER)
-        return lang_get_string("job", "ERROR: Export job");
+        return lang_get_string("job", "Somebody else is exporting this job to the same folder.");
     if (clv_exists(beside.c_str()))
         del_dir(beside.c_str());
     if (!copy_job(job.capture, beside, copy))

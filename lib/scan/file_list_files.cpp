@@ -1,7 +1,9 @@
 #include "scan/file_list_files.h"
 
 #include "foundation/clv_file.h"
+#include "foundation/clv_lock.h"
 #include "foundation/log.h"
+#include "platform/stop.h"
 #include "scan/file_list_journal.h"
 
 #include <ctime>
@@ -84,4 +86,13 @@ int file_list_unlink(const char *path)
                    clv_unlink(clv_log_file_trace(path).c_str()) == 0
                ? 0
                : 1;
+}
+
+bool file_list_hold(const std::string &path, clv_lock &lock, const std::stop_token &stop)
+{
+    constexpr std::chrono::milliseconds PAUSE{5};
+    while (lock.take(path.c_str(), LOCK_MODE_WRITE) == LOCK_ERR_LOCKED)
+        if (stop_wait(stop, PAUSE))
+            return false;
+    return true;
 }

@@ -1,5 +1,10 @@
 #pragma once
 
+#include <stop_token>
+#include <string>
+
+class clv_lock;
+
 // A page list as the files it consists of: the list, its trace, and a journal while it has one. A journal is
 // applied before a list is copied or renamed, and none stays behind for the next list of that name.
 // Results are 0, or 1 with the reason in the log and the lists as they were.
@@ -13,3 +18,7 @@ int file_list_rename(const char *from, const char *to); // never over an existin
 int file_list_backup(const char *path, bool copy);
 
 int file_list_unlink(const char *path);
+
+// As long as the lock is held, nobody changes the pages of this list nor their files. Waits for its turn.
+// False: a stop came first.
+bool file_list_hold(const std::string &path, clv_lock &lock, const std::stop_token &stop);

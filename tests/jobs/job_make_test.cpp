@@ -6,6 +6,8 @@
 #include "foundation/clv_sym_file.h"
 #include "foundation/sprintf_date.h"
 #include "image/img_files.h"
+#include "imgmng/img_check.h"
+#include "imgmng/img_edit.h"
 #include "imgmng/img_names.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
@@ -477,6 +479,28 @@ TEST_F(job_store, jobs_travel_to_other_machines)
               "");
     EXPECT_EQ(copy.id, "");
     EXPECT_EQ(list().size(), 2);
+}
+
+TEST_F(job_store, an_export_has_every_page_of_its_list_while_others_scan_and_delete)
+{
+    const job_place made = make("default", "Letters");
+    add_pages(made, home, 30);
+    const std::jthread others([&](const std::stop_token &stop) {
+        const auto store = img_store_open(made.capture).store;
+        while (!stop.stop_requested()) {
+            add_pages(made, home, 1);
+            EXPECT_EQ(img_mng_del(store, file_list_first(*store->list)), 0);
+        }
+    });
+    for (int number = 0; number < 10; ++number) {
+        ASSERT_EQ(job_export(made, home / "stick"), "") << number;
+        const auto exported = img_store_open(home / "stick/" + made.id).store;
+        ASSERT_TRUE(exported);
+        EXPECT_GE(file_list_used(*exported->list), 30);
+        EXPECT_THAT(file_list_check_files_presence(*exported, IMAGE_PRESENT | PREVIEW_PRESENT),
+                    testing::IsEmpty());
+        std::filesystem::remove_all(home / "stick");
+    }
 }
 
 TEST_F(job_store, jobs_on_a_removable_drive_are_found_under_its_new_name)
