@@ -70,11 +70,8 @@ bool clv_img_mng::remove(bool ask)
     const int behind = store->has(page.seen()) ? file_list_prev(*store->list, page.slot) : 0;
     if (img_mng_del(store, page.seen()) != 0) {
         refresh();
-        if (store->has(page.seen()))
+        if (is_still(*store, page))
             tell_error(lang_get_string("img_mng", "Error delete image. Check access rights."));
-        else
-            tell_info(lang_get_string("img_mng", "Somebody else has deleted or replaced this page meanwhile. "
-                                                 "Nothing was deleted."));
         return false;
     }
     told_missing.erase(page.slot);

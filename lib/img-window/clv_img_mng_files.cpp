@@ -186,10 +186,20 @@ void clv_img_mng::tell_saved(const std::string &file) const
              CLV_STATUS_READY);
 }
 
+// Others may have worked on the job while he chose a name.
+bool clv_img_mng::is_still(const img_store &job, const img_shown &page) const
+{
+    const bool is = job.has(page.seen());
+    if (!is && !is_gone(self))
+        tell_info(lang_get_string("img_mng", "Somebody else has deleted or replaced this page meanwhile."));
+    return is;
+}
+
 int clv_img_mng::save_image()
 {
     if (!settles_drawing())
         return SIGNAL_GIVEN_UP;
+    const std::shared_ptr<img_store> job = store;
     const img_shown page = current();
     const std::string &file = page.file_for_others();
     if (file.empty()) {
@@ -208,6 +218,8 @@ int clv_img_mng::save_image()
     if (to.empty())
         return SIGNAL_GIVEN_UP;
     kvn_env_set(SYM_PATH, "MY_PICTURES_PATH", clv_split_path_file(to).directory.c_str());
+    if (!is_still(*job, page))
+        return 1;
     if (clv_copy_file(file.c_str(), to.c_str()) != 0) {
         LogPrint(LOG_TIME, "img_mng_save_cb: ERROR copy image\n");
         if (!is_gone(self))
@@ -239,6 +251,8 @@ int clv_img_mng::save_package()
         name.c_str(), {{lang_get_string("img_mng", "Image zip file(*.img.zip)"), "*.img.zip"}});
     if (to.empty())
         return SIGNAL_GIVEN_UP;
+    if (!is_still(*job, page))
+        return 1;
     if (img_package_write(*job, page.slot, to) == 0)
         return tell_saved(to), 0;
     if (!is_gone(self))

@@ -138,6 +138,7 @@ struct clv_img_mng : status_teller {
     void drop_files(GdkDragContext *drag, GtkSelectionData *data, guint time);
     int view_outside();
     void tell_saved(const std::string &file) const;
+    bool is_still(const img_store &job, const img_shown &page) const; // else the user is told
     int save_image();
     int save_package();
     int print();

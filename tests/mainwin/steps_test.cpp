@@ -109,24 +109,24 @@ TEST_F(steps, work_on_what_the_one_before_has_brought)
         const char *first, *second, *job;
         const char *message = "ask=0";
     } PAIRS[] = {
-        {"signal-kvn-single-scan", "signal-img-mng-mark-image", "1 2 4* 5 [3*]"},
+        {"signal-kvn-single-scan", "signal-img-mng-mark-image", "1 2 4* 5 [6*]"},
         {"signal-kvn-single-scan", "signal-img-mng-delete-image", "1 2 4* [5]"},
-        {"signal-kvn-single-scan", "signal-img-mng-duplicate-image", "1 2 4* 5 3 [6]"},
-        {"signal-kvn-single-scan", "signal-img-mng-replace-with-placeholder", "1 2 4* 5 [3-]"},
-        {"signal-kvn-single-scan", "signal-img-mng-image-back", "1 2 4* [5]3 "},
-        {"signal-kvn-insert-scan", "signal-kvn-insert-scan", "1 2 3 [6]4* 5 "},
+        {"signal-kvn-single-scan", "signal-img-mng-duplicate-image", "1 2 4* 5 6 [7]"},
+        {"signal-kvn-single-scan", "signal-img-mng-replace-with-placeholder", "1 2 4* 5 [6-]"},
+        {"signal-kvn-single-scan", "signal-img-mng-image-back", "1 2 4* [5]6 "},
+        {"signal-kvn-insert-scan", "signal-kvn-insert-scan", "1 2 6 [7]4* 5 "},
         {"signal-kvn-insert-scan", "signal-img-mng-delete-image", "1 2 [4*]5 "},
-        {"signal-kvn-single-scan-with-placeholder", "signal-img-mng-delete-image", "1 2 4* 5 [3]"},
-        {"signal-img-mng-insert-placeholder", "signal-img-mng-mark-image", "1 2 [3*-]4* 5 "},
-        {"signal-img-mng-insert-placeholder", "signal-kvn-replace-scan", "1 2 [3]4* 5 "},
-        {"signal-img-mng-insert-placeholder", "signal-img-mng-duplicate-image", "1 2 3- [6-]4* 5 "},
-        {"signal-img-mng-duplicate-image", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
-        {"signal-img-mng-duplicate-image", "signal-img-mng-image-back", "1 [2]3 4* 5 "},
-        {"signal-img-mng-duplicate-image", "signal-img-mng-set-tool", "1 2 [3~]4* 5 ", "tool=rot90"},
-        {"signal-img-mng-insert-deleted", "signal-img-mng-mark-image", "1 2 [3*]4* 5 "},
+        {"signal-kvn-single-scan-with-placeholder", "signal-img-mng-delete-image", "1 2 4* 5 [6]"},
+        {"signal-img-mng-insert-placeholder", "signal-img-mng-mark-image", "1 2 [6*-]4* 5 "},
+        {"signal-img-mng-insert-placeholder", "signal-kvn-replace-scan", "1 2 [6]4* 5 "},
+        {"signal-img-mng-insert-placeholder", "signal-img-mng-duplicate-image", "1 2 6- [7-]4* 5 "},
+        {"signal-img-mng-duplicate-image", "signal-img-mng-mark-image", "1 2 [6*]4* 5 "},
+        {"signal-img-mng-duplicate-image", "signal-img-mng-image-back", "1 [2]6 4* 5 "},
+        {"signal-img-mng-duplicate-image", "signal-img-mng-set-tool", "1 2 [6~]4* 5 ", "tool=rot90"},
+        {"signal-img-mng-insert-deleted", "signal-img-mng-mark-image", "1 2 [6*]4* 5 "},
         {"signal-img-mng-delete-image", "signal-img-mng-unmark-image", "1 [4]5 "},
-        {"signal-kvn-single-scan", "signal-img-mng-set-tool", "1 2 4* 5 [3~]", "tool=rot90"},
-        {"signal-kvn-single-scan", "signal-intern-img-mng-cmd", "1 2 4* 5 [3~]", "rotate=90"},
+        {"signal-kvn-single-scan", "signal-img-mng-set-tool", "1 2 4* 5 [6~]", "tool=rot90"},
+        {"signal-kvn-single-scan", "signal-intern-img-mng-cmd", "1 2 4* 5 [6~]", "rotate=90"},
     };
     for (const auto &[first, second, then, message] : PAIRS) {
         SCOPED_TRACE(std::string(first) + "; " + second);
@@ -181,19 +181,19 @@ TEST_F(steps, lead_to_the_place_that_the_ready_line_names)
         std::vector<std::string> done;
         const char *named, *job;
     } cases[] = {
-        {{insert}, "goes after page 2", "1 2 [3]4* 5 "},
-        {{insert, first}, "goes beside page 1", "[3]1 2 4* 5 "},
-        {{insert, first, scan, removes}, "goes before page 1", "[3]1 2 4* 5 "},
-        {{insert, last}, "goes after page 4", "1 2 4* 5 [3]"},
-        {{insert, removes}, "goes after page 2", "1 4* [2]5 "},
-        {{insert, scan, removes}, "goes after page 2", "1 2 [3]4* 5 "},
-        {{holds, insert}, "goes after page 3", "1 2 3- [6]4* 5 "},
+        {{insert}, "goes after page 2", "1 2 [6]4* 5 "},
+        {{insert, first}, "goes beside page 1", "[6]1 2 4* 5 "},
+        {{insert, first, scan, removes}, "goes before page 1", "[7]1 2 4* 5 "},
+        {{insert, last}, "goes after page 4", "1 2 4* 5 [6]"},
+        {{insert, removes}, "goes after page 2", "1 4* [6]5 "},
+        {{insert, scan, removes}, "goes after page 2", "1 2 [7]4* 5 "},
+        {{holds, insert}, "goes after page 3", "1 2 6- [7]4* 5 "},
         {{replace}, "replaces page 2", "1 [2]4* 5 "},
         {{replace, scan}, "replaces page 3", "1 2 [4]5 "},
-        {{replace, last, scan}, "goes to the end", "1 2 4* 5 [3]"},
-        {{replace, removes}, "goes after page 1", "1 [2]4* 5 "},
-        {{replace, first, removes}, "goes before page 1", "[1]2 4* 5 "},
-        {{replace, holds}, "replaces page 3", "1 2 [3]4* 5 "},
+        {{replace, last, scan}, "goes to the end", "1 2 4* 5 [6]"},
+        {{replace, removes}, "goes after page 1", "1 [6]4* 5 "},
+        {{replace, first, removes}, "goes before page 1", "[6]2 4* 5 "},
+        {{replace, holds}, "replaces page 3", "1 2 [6]4* 5 "},
     };
     const auto do_next = [this](const std::string &command) {
         const user inserts_before(
@@ -221,7 +221,7 @@ TEST_F(steps, lead_to_the_place_that_the_ready_line_names)
 // Whoever names a page keeps it while others come. A key that gives a command names nothing.
 TEST_F(steps, of_a_key_behind_a_typed_name_are_for_the_new_page)
 {
-    for (const auto &[key, job_then] : {std::pair{GDK_KEY_F6, "1 2 4* 5 [3]"}, {'B', "1 [2]4* 5 3 "}}) {
+    for (const auto &[key, job_then] : {std::pair{GDK_KEY_F6, "1 2 4* 5 [6]"}, {'B', "1 [2]4* 5 6 "}}) {
         open_new();
         scanner.press("delay:10");
         EXPECT_EQ(send("signal-kvn-single-scan"), 0);
