@@ -85,7 +85,7 @@ public:
         if (!copy_.stop.stop_requested() && file_list_hold(list, lock, copy_.stop) && follow()) {
             lock.release();
             std::vector<std::string> copied{target_};
-            for (const auto &[name, version] : copied_)
+            for (const auto &[name, its] : copied_)
                 copied.push_back(gen_path({target_, name}));
             if (sync_files(copied))
                 return true;

@@ -689,8 +689,7 @@ TEST_F(shared_job, pages_that_come_while_their_job_is_deleted_stay_with_it)
 
 TEST_F(shared_job, pages_that_come_while_its_deletion_is_asked_for_keep_it)
 {
-    std::string said;
-    user_talk_set({.message = [&](const char *text) { said = text; },
+    user_talk_set({.message = [this](const char *text) { said = text; },
                    .ask = [this](const char *, bool) { return add_page(); }});
     EXPECT_EQ(clv_delete_job(job().c_str()), FINALIZE_JOB_FAILED);
     EXPECT_THAT(said, HasSubstr("not deleted"));
