@@ -3,6 +3,8 @@
 #include "foundation/clv_lock.h"
 #include "platform/stop.h"
 
+#include <thread>
+
 img_turn::img_turn(const img_store &store, std::unique_ptr<clv_lock> lock)
     : store_(store), lock_(std::move(lock))
 {
@@ -26,6 +28,8 @@ std::unique_ptr<img_turn> img_turn::take(const img_store &store, img_store::turn
                                          const std::optional<std::stop_token> &wait)
 {
     constexpr std::chrono::milliseconds PAUSE{5};
+    // Another program mostly needs it for less: nobody is refused for that.
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(1);
     const auto let_go = [&store] {
         store.holder_ = img_store::NOBODY;
         store.holder_.notify_all();
@@ -45,7 +49,10 @@ std::unique_ptr<img_turn> img_turn::take(const img_store &store, img_store::turn
             store.holder_.wait(holder);
             continue;
         }
-        if (!wait || stop_wait(*wait, PAUSE))
+        const bool is_elsewhere = as == img_store::HELD && holder == img_store::NOBODY;
+        if (!wait && is_elsewhere && std::chrono::steady_clock::now() < end)
+            std::this_thread::sleep_for(PAUSE);
+        else if (!wait || stop_wait(*wait, PAUSE))
             return nullptr;
     }
 }

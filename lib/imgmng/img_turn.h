@@ -13,7 +13,8 @@ class clv_lock;
 class img_turn
 {
 public:
-    // Null: another one has it. With `wait` it waits for its end, or until that is asked to stop.
+    // Null: another one has it, a program for more than a moment. With `wait` it waits for its end, or until
+    // that is asked to stop.
     static std::unique_ptr<img_turn> take(const img_store &store,
                                           const std::optional<std::stop_token> &wait = {});
     // For what nobody waits for, such as the search for a job's files. It comes after all others of this
