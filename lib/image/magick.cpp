@@ -26,12 +26,14 @@ enum format_colours { OF_SCREENS, BY_PROFILE, ALSO_INKS }; // what a file can ho
 constexpr struct picture_format {
     const char *name;
     format_colours colours;
-} PICTURE_FORMATS[] = {
-    {"BMP", OF_SCREENS}, {"BMP2", OF_SCREENS}, {"BMP3", OF_SCREENS},  {"GIF", OF_SCREENS},
-    {"J2K", OF_SCREENS}, {"JP2", OF_SCREENS},  {"JPC", OF_SCREENS},   {"JPEG", ALSO_INKS},
-    {"JPG", ALSO_INKS},  {"PAM", OF_SCREENS},  {"PBM", OF_SCREENS},   {"PGM", OF_SCREENS},
-    {"PNG", BY_PROFILE}, {"PNM", OF_SCREENS},  {"PPM", OF_SCREENS},   {"PTIF", ALSO_INKS},
-    {"TIF", ALSO_INKS},  {"TIFF", ALSO_INKS},  {"TIFF64", ALSO_INKS}, {"WEBP", BY_PROFILE}};
+    bool is_opaque = false; // for most programs that read it
+} PICTURE_FORMATS[] = {{"BMP", OF_SCREENS, true}, {"BMP2", OF_SCREENS, true}, {"BMP3", OF_SCREENS, true},
+                       {"GIF", OF_SCREENS},       {"J2K", OF_SCREENS},        {"JP2", OF_SCREENS},
+                       {"JPC", OF_SCREENS},       {"JPEG", ALSO_INKS, true},  {"JPG", ALSO_INKS, true},
+                       {"PAM", OF_SCREENS},       {"PBM", OF_SCREENS, true},  {"PGM", OF_SCREENS, true},
+                       {"PNG", BY_PROFILE},       {"PNM", OF_SCREENS, true},  {"PPM", OF_SCREENS, true},
+                       {"PTIF", ALSO_INKS},       {"TIF", ALSO_INKS},         {"TIFF", ALSO_INKS},
+                       {"TIFF64", ALSO_INKS},     {"WEBP", BY_PROFILE}};
 
 const picture_format *picture_format_of(std::string_view name) // null: none of them
 {
@@ -130,10 +132,8 @@ std::string format_to_write(const magick_wand &wand, const char *path)
 }
 
 // Colours that the file could not tell become those of screens: other programs would take them for these.
-void suit_colours(const magick_wand &wand, const std::string &format)
+void suit_colours(const magick_wand &wand, format_colours held)
 {
-    const picture_format *row = picture_format_of(format);
-    const format_colours held = row ? row->colours : OF_SCREENS;
     const bool inks = MagickGetImageColorspace(wand.get()) == CMYKColorspace;
     if (held == ALSO_INKS || (held == BY_PROFILE && !inks) || magick_profile(wand).empty())
         return;
@@ -141,6 +141,16 @@ void suit_colours(const magick_wand &wand, const std::string &format)
     magick_check(wand, MagickSetImageRenderingIntent(wand.get(), RelativeIntent));
     GetImageFromMagickWand(wand.get())->black_point_compensation = MagickTrue;
     magick_check(wand, MagickProfileImage(wand.get(), "icc", screen.data(), screen.size()));
+}
+
+// What shines through is white paper. Else it would be black, or whatever colour lies unseen beneath.
+void lay_on_paper(const magick_wand &wand)
+{
+    const std::unique_ptr<PixelWand, PixelWand *(*)(PixelWand *)> white(NewPixelWand(), DestroyPixelWand);
+    PixelSetColor(white.get(), "white");
+    magick_check(wand, MagickSetImageBackgroundColor(wand.get(), white.get()));
+    for (const AlphaChannelType step : {RemoveAlphaChannel, DeactivateAlphaChannel})
+        magick_check(wand, MagickSetImageAlphaChannel(wand.get(), step));
 }
 
 // ---- how TIFF pages lie ----
@@ -172,10 +182,13 @@ size_t place_of_orientation(TIFF *tiff, FILE *file)
 file_ptr lay_upright(const char *path, std::vector<int> &orientations)
 {
     const clv_tiff tiff = clv_TIFFOpen(path, "r");
-    do
+    do {
         orientations.push_back(tiff ? tiff_tag(tiff.get(), TIFFTAG_ORIENTATION, uint16_t{ORIENTATION_TOPLEFT})
                                     : 1);
-    while (tiff && TIFFReadDirectory(tiff.get()));
+        if (tiff && tiff_tag(tiff.get(), TIFFTAG_PHOTOMETRIC, uint16_t{0}) == PHOTOMETRIC_CIELAB &&
+            tiff_tag(tiff.get(), TIFFTAG_SAMPLEFORMAT, uint16_t{0}) == SAMPLEFORMAT_IEEEFP)
+            throw magick_error(std::string("Lab colours with fractions cannot be read: ") + path);
+    } while (tiff && TIFFReadDirectory(tiff.get()));
     if (std::ranges::all_of(orientations, [](int each) { return each == ORIENTATION_TOPLEFT; }))
         return {nullptr, fclose};
     file_ptr copy(tmpfile(), fclose);
@@ -249,8 +262,12 @@ void magick_write(const magick_wand &wand, const char *path)
 {
     const std::string format = format_to_write(wand, path);
     MagickResetIterator(wand.get());
-    while (MagickNextImage(wand.get()))
-        suit_colours(wand, format);
+    const picture_format *const row = picture_format_of(format);
+    while (MagickNextImage(wand.get())) {
+        suit_colours(wand, row ? row->colours : OF_SCREENS);
+        if (row && row->is_opaque && MagickGetImageAlphaChannel(wand.get()))
+            lay_on_paper(wand);
+    }
     MagickSetFirstIterator(wand.get());
     magick_check(wand, MagickSetImageFormat(wand.get(), format.c_str()));
     bool written = true;

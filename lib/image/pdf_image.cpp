@@ -191,6 +191,19 @@ bool is_gray(const pdf_palette_entry &color, uint8_t level)
     return color.red == level && color.green == level && color.blue == level;
 }
 
+// Whether the samples of all colours count from the most down to 0.
+bool counts_down(QPDFObjectHandle decode, double most)
+{
+    if (!decode.isArray() || decode.getArrayNItems() < 2)
+        return false;
+    const std::vector<QPDFObjectHandle> ends = decode.getArrayAsVector();
+    const bool down = number(ends[0], 0) > number(ends[1], 0);
+    for (size_t i = 0; i < ends.size(); ++i)
+        if (number(ends[i], -1) != ((i % 2 == 0) == down ? most : 0))
+            refuse("its image has colours that the page changes");
+    return down;
+}
+
 struct pixel_kind {
     int samples = 1;
     sample_change change = nullptr; // into what a page can hold
@@ -200,16 +213,16 @@ struct pixel_kind {
 pixel_kind read_colours(QPDFObjectHandle dictionary, pdf_image &image)
 {
     pdf_page &page = image.page;
-    QPDFObjectHandle space = dictionary.getKey("/ColorSpace"), decode = dictionary.getKey("/Decode");
+    QPDFObjectHandle space = dictionary.getKey("/ColorSpace");
     const bool mask = flag(dictionary.getKey("/ImageMask"));
-    const bool inverted = decode.isArray() && decode.getArrayNItems() >= 2 &&
-                          number(decode.getArrayItem(0), 0) > number(decode.getArrayItem(1), 1);
     page.bits = mask ? 1 : static_cast<int>(number(dictionary.getKey("/BitsPerComponent"), 8));
     if (page.bits != 1 && page.bits != 2 && page.bits != 4 && page.bits != 8 && page.bits != 16)
         refuse("its image has " + std::to_string(page.bits) + " bits a sample");
 
-    if (!mask && space.isArray() && space.getArrayNItems() > 0 &&
-        space.getArrayItem(0).isNameAndEquals("/Indexed") && page.bits <= 8) {
+    const bool indexed = !mask && space.isArray() && space.getArrayNItems() > 0 &&
+                         space.getArrayItem(0).isNameAndEquals("/Indexed") && page.bits <= 8;
+    const bool inverted = counts_down(dictionary.getKey("/Decode"), indexed ? (1 << page.bits) - 1 : 1);
+    if (indexed) {
         image.palette = palette_of(space, page.bits);
         image.icc_profile = profile_of(space.getArrayItem(1));
         if (inverted) { // the last colour is number 0

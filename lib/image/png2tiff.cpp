@@ -13,7 +13,7 @@ bool is_gray(const png_color &color, int level)
     return color.red == level && color.green == level && color.blue == level;
 }
 
-// The tags of the page, as the decoder will hand its pixels over.
+// The tags of the page, as the decoder hands its pixels over.
 void begin_page(const png_decoder &in, const clv_img_header &header, TIFF *out)
 {
     const int kind = png_get_color_type(in.png, in.info), depth = png_get_bit_depth(in.png, in.info);
@@ -76,11 +76,11 @@ tiffassemble_result png2tiff(img_file &file, TIFF *out)
         LogPrint(0, "png2tiff: %s: the file is too short for its size\n", file.path.c_str());
         return TIFFASSEMBLE_NO_SOURCE;
     }
-    begin_page(in, header, out);
-    tiff_set_profile(out, in.profile());
     int passes = 1;
     const bool ready = in.escape.run([&] {
-        if (png_get_color_type(in.png, in.info) == PNG_COLOR_TYPE_GRAY)
+        if (png_get_valid(in.png, in.info, PNG_INFO_tRNS)) // colours that are see-through
+            png_set_expand(in.png);
+        else if (png_get_color_type(in.png, in.info) == PNG_COLOR_TYPE_GRAY)
             png_set_expand_gray_1_2_4_to_8(in.png);
         else if (png_get_bit_depth(in.png, in.info) > 1)
             png_set_packing(in.png); // an index takes a byte
@@ -89,5 +89,9 @@ tiffassemble_result png2tiff(img_file &file, TIFF *out)
         passes = png_set_interlace_handling(in.png);
         png_read_update_info(in.png, in.info);
     });
-    return ready && copy_rows(in, header.height, passes, out) ? TIFFASSEMBLE_OK : TIFFASSEMBLE_NO_SOURCE;
+    if (!ready)
+        return TIFFASSEMBLE_NO_SOURCE;
+    begin_page(in, header, out);
+    tiff_set_profile(out, in.profile());
+    return copy_rows(in, header.height, passes, out) ? TIFFASSEMBLE_OK : TIFFASSEMBLE_NO_SOURCE;
 }

@@ -149,7 +149,14 @@ TEST_F(convert_image, what_is_no_whole_picture_fails_and_leaves_the_destination)
     folder.file("script.png", "<?xml version='1.0'?><svg width='9' height='9'><image href='a.png'/></svg>");
     folder.file("drawing.png", "push graphic-context\nimage over 0,0 0,0 'a.png'\npop graphic-context\n");
     folder.file("empty.png", "");
-    for (const char *file : {"cut.jpg", "cut.png", "script.png", "drawing.png", "empty.png", "none.png"}) {
+    write_tiff("lab.tif", {}, {.channels = 3, .bits = 32, .photometric = PHOTOMETRIC_CIELAB});
+    {
+        const clv_tiff fractions = clv_TIFFOpen("lab.tif", "r+");
+        TIFFSetField(fractions.get(), TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_IEEEFP);
+        TIFFRewriteDirectory(fractions.get());
+    }
+    for (const char *file :
+         {"cut.jpg", "cut.png", "script.png", "drawing.png", "empty.png", "none.png", "lab.tif"}) {
         EXPECT_EQ(convert({file, "out.png"}), 1) << file;
         EXPECT_THAT(said, HasSubstr(file));
         EXPECT_EQ(read_text("out.png"), "old");
@@ -289,6 +296,15 @@ TEST_F(convert_image, colours_stay_what_they_are)
         const auto page = clv_load_image(options[0].c_str()).image;
         for (int i = 0; i < 3; ++i)
             EXPECT_NEAR(page->row(90)[3 * 280 + i], seen->row(90)[3 * 280 + i], 6) << options[0] << i;
+    }
+}
+
+TEST_F(convert_image, what_shines_through_is_white_paper)
+{
+    write_png("in.png", {.alpha = 51}, {.color_type = PNG_COLOR_TYPE_RGB_ALPHA});
+    for (const char *out : {"out.jpg", "out.bmp", "out.ppm", "out.tif"}) {
+        ASSERT_EQ(convert({"in.png", out}), 0) << said;
+        EXPECT_NEAR(clv_load_image(out).image->row(59)[0], 204, 6) << out; // a fifth of black
     }
 }
 

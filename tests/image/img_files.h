@@ -229,6 +229,7 @@ struct png_kind {
     bool interlaced = false;
     bool white_first = false; // the palette begins with white, not with black
     std::string_view profile = {};
+    bool black_is_clear = false; // of a palette
 };
 
 inline void write_png(const std::string &path, const test_page &page, const png_kind &kind = {})
@@ -248,6 +249,9 @@ inline void write_png(const std::string &path, const test_page &page, const png_
             colors[i] = {byte, byte, byte};
         }
         png_set_PLTE(png, info, colors.data(), static_cast<int>(colors.size()));
+        const png_byte clear = 0;
+        if (kind.black_is_clear)
+            png_set_tRNS(png, info, &clear, 1, nullptr);
     }
     if (!kind.profile.empty())
         png_set_iCCP(png, info, "own", 0, reinterpret_cast<png_const_bytep>(kind.profile.data()),

@@ -278,6 +278,13 @@ TEST_F(tiffassemble_test, every_kind_of_image_file_becomes_a_page)
     }
 }
 
+TEST_F(tiffassemble_test, what_is_clear_in_a_palette_is_not_black)
+{
+    write_png(source, {}, {.color_type = PNG_COLOR_TYPE_PALETTE, .bits = 4, .black_is_clear = true});
+    ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
+    EXPECT_EQ(clv_load_image(output.c_str()).image->row(59)[0], 255);
+}
+
 TEST_F(tiffassemble_test, old_kinds_of_bmp_files_are_read)
 {
     using namespace std::string_literals;
@@ -487,6 +494,10 @@ TEST_F(tiffassemble_test, a_pdf_file_gives_its_true_colours)
         write_tiff(source, {}, row.same);
         EXPECT_LE(difference(page, look_at(source)), strstr(row.entries, "DCT") ? 8 : 0.5);
     }
+    write_pdf_of_picture(source, {.image = "/Width 100 /Height 60 /BitsPerComponent 8 /ColorSpace /DeviceRGB "
+                                           "/Decode [1 0 0 1 0 1]",
+                                  .data = samples(3, 8, false)});
+    EXPECT_NE(tiffassemble({.sources = {source}, .output = output}), 0);
 }
 
 // ---- tags ----
