@@ -4,6 +4,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "image/clv_img.h"
+#include "image/clv_img_load.h"
 #include "image/clv_tiff.h"
 #include "image/icc_profile.h"
 #include "platform/regular_file.h"
@@ -153,6 +154,35 @@ void lay_on_paper(const magick_wand &wand)
         magick_check(wand, MagickSetImageAlphaChannel(wand.get(), step));
 }
 
+// ---- Lab ----
+
+bool has_lab(const char *path)
+{
+    const clv_tiff tiff = clv_TIFFOpen(path, "r");
+    while (tiff && tiff_tag(tiff.get(), TIFFTAG_PHOTOMETRIC, uint16_t{0}) != PHOTOMETRIC_CIELAB)
+        if (!TIFFReadDirectory(tiff.get()))
+            return false;
+    return tiff != nullptr;
+}
+
+// As red, green and blue: ImageMagick sees such pages by another light than they are meant for.
+void read_lab(const magick_wand &wand, const char *path)
+{
+    const clv_tiff tiff = clv_TIFFOpen(path, "r");
+    const auto page = tiff && !tiff_other_pages(tiff.get()) ? clv_load_image(path).image : nullptr;
+    if (!page)
+        throw magick_error(std::string("no single page of whole Lab numbers: ") + path);
+    const auto width = static_cast<size_t>(page->width), height = static_cast<size_t>(page->height);
+    std::string pixels; // without gaps between the rows
+    for (int y = 0; y < page->height; ++y)
+        pixels.append(reinterpret_cast<const char *>(page->row(y)), width * 3);
+    MagickWand *const image = wand.get();
+    magick_check(wand, MagickConstituteImage(image, width, height, "RGB", CharPixel, pixels.data()));
+    magick_check(wand, MagickSetImageFormat(image, "TIFF"));
+    magick_check(wand, MagickSetImageUnits(image, PixelsPerInchResolution));
+    magick_check(wand, MagickSetImageResolution(image, page->x_resolution, page->y_resolution));
+}
+
 // ---- how TIFF pages lie ----
 
 constexpr size_t NO_PLACE = 0;
@@ -182,13 +212,10 @@ size_t place_of_orientation(TIFF *tiff, FILE *file)
 file_ptr lay_upright(const char *path, std::vector<int> &orientations)
 {
     const clv_tiff tiff = clv_TIFFOpen(path, "r");
-    do {
+    do
         orientations.push_back(tiff ? tiff_tag(tiff.get(), TIFFTAG_ORIENTATION, uint16_t{ORIENTATION_TOPLEFT})
                                     : 1);
-        if (tiff && tiff_tag(tiff.get(), TIFFTAG_PHOTOMETRIC, uint16_t{0}) == PHOTOMETRIC_CIELAB &&
-            tiff_tag(tiff.get(), TIFFTAG_SAMPLEFORMAT, uint16_t{0}) == SAMPLEFORMAT_IEEEFP)
-            throw magick_error(std::string("Lab colours with fractions cannot be read: ") + path);
-    } while (tiff && TIFFReadDirectory(tiff.get()));
+    while (tiff && TIFFReadDirectory(tiff.get()));
     if (std::ranges::all_of(orientations, [](int each) { return each == ORIENTATION_TOPLEFT; }))
         return {nullptr, fclose};
     file_ptr copy(tmpfile(), fclose);
@@ -233,6 +260,8 @@ void magick_read(const magick_wand &wand, const char *path, magick_pages pages)
     const std::string format = format_of(file.get());
     if (format.empty())
         throw magick_error(std::string("no picture of a known format: ") + path);
+    if (format.starts_with("TIFF") && pages == MAGICK_ALL_PAGES && has_lab(path))
+        return read_lab(wand, path);
     std::vector<int> orientations;
     const file_ptr upright =
         format.starts_with("TIFF") ? lay_upright(path, orientations) : file_ptr(nullptr, fclose);

@@ -299,6 +299,19 @@ TEST_F(convert_image, colours_stay_what_they_are)
     }
 }
 
+TEST_F(convert_image, lab_colours_are_seen_by_the_light_they_are_meant_for)
+{
+    write_tiff("lab.tif", {.width = 99}, {.channels = 3, .photometric = PHOTOMETRIC_CIELAB});
+    const auto seen = clv_load_image("lab.tif").image;
+    for (const char *out : {"out.png", "out.tif"}) {
+        ASSERT_EQ(convert({"lab.tif", out}), 0) << said;
+        const auto page = clv_load_image(out).image;
+        EXPECT_EQ(page->x_resolution, 200);
+        for (int i = 0; i < 297; ++i)
+            ASSERT_EQ(page->row(30)[i], seen->row(30)[i]) << out << i;
+    }
+}
+
 TEST_F(convert_image, what_shines_through_is_white_paper)
 {
     write_png("in.png", {.alpha = 51}, {.color_type = PNG_COLOR_TYPE_RGB_ALPHA});
