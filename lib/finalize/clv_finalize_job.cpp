@@ -170,7 +170,8 @@ private:
         request_.job_id = clv_del_file_ext(clv_split_path_file(request_.job_file).file);
         if (!finalize_job_id_valid(request_.job_id))
             refuse(lang_get_string("finalize", "Error open job file"));
-        if (is_queued() && !finalize_is_left(request_.job_id))
+        file_lock theirs; // until what they have begun is put back
+        if (is_queued() && !finalize_is_left(request_.job_id, theirs))
             refuse_queued();
         if (request_.mode != DELETE_ONLY)
             finalize_put_back(request_.capture_path);

@@ -385,10 +385,8 @@ int run::finalize_batch(finalize_command &command)
     const int stopped = stop_test();
     const std::string full =
         child.ok() ? "" : finalize_full_disk({command.source}, {command.target}, working_folders());
-    if (stopped || !child.ok()) {
-        clv_unlink(command.target.c_str());
+    if (stopped || !child.ok())
         before.put_back();
-    }
     if (stopped)
         return stopped;
     if (!child.ok() || (global_prop.debug_flags & DEBUG_FINALIZE))

@@ -15,9 +15,8 @@
 #include <cerrno>
 #include <cstdlib>
 #include <filesystem>
-#include <functional>
 #include <map>
-#include <set>
+#include <ranges>
 #include <unistd.h>
 
 finalize_hidden::finalize_hidden(const std::string &command_file)
@@ -56,13 +55,38 @@ void finalize_hidden::close()
 
 // ---- changed in place ----
 
+namespace
+{
+
+std::string name_before(int at) { return std::to_string(at) + ".before"; }
+
+void put_back(const std::string &before, const std::string &file)
+{
+    if (clv_is_dir(before.c_str()))
+        unlink(file.c_str());
+    else
+        rename(before.c_str(), file.c_str());
+}
+
+} // namespace
+
+finalize_in_place::finalize_in_place(finalize_hidden &hidden, const finalize_command &command)
+    : hidden_(hidden), files_(command.files()), below_(name_before(command.at))
+{
+}
+
 bool finalize_in_place::keep(const finalize_job_request &job) const
 {
     for (const std::string &file : files_) {
-        if (!clv_exists(file.c_str()))
-            continue;
         const std::string copy = hidden_.place_of(file, below_);
-        if (!hidden_.open(file, below_) || clv_copy_file(file.c_str(), copy.c_str()) != 0)
+        if (!hidden_.open(file, below_))
+            return false;
+        if (!clv_exists(file.c_str())) {
+            if (make_folder(copy) != 0 && errno != EEXIST)
+                return false;
+            continue;
+        }
+        if (clv_copy_file(file.c_str(), copy.c_str()) != 0)
             return false;
         finalize_mark_copy(file, copy, job);
     }
@@ -72,14 +96,16 @@ bool finalize_in_place::keep(const finalize_job_request &job) const
 void finalize_in_place::restore() const
 {
     for (const std::string &file : files_)
-        if (const std::string copy = hidden_.place_of(file, below_); clv_exists(copy.c_str()))
+        if (const std::string copy = hidden_.place_of(file, below_); clv_is_dir(copy.c_str()))
+            unlink(file.c_str());
+        else if (clv_exists(copy.c_str()))
             clv_copy_file(copy.c_str(), file.c_str());
 }
 
 void finalize_in_place::put_back() const
 {
     for (const std::string &file : files_)
-        rename(hidden_.place_of(file, below_).c_str(), file.c_str());
+        ::put_back(hidden_.place_of(file, below_), file);
     forget();
 }
 
@@ -87,38 +113,12 @@ void finalize_in_place::forget() const
 {
     for (const std::string &file : files_) {
         const std::string copy = hidden_.place_of(file, below_);
-        unlink(copy.c_str());
+        remove(copy.c_str());
         hidden_.leave(copy);
     }
 }
 
 // ---- after a kill ----
-
-namespace
-{
-
-// What a killed program was at gets its old state back, unless another job has the name now. Of several
-// commands, the first has found what was there before all of them.
-void put_back_in(const std::string &folder, int position, const std::string &job_name)
-{
-    const std::string directory = directory_of(folder);
-    std::map<int, std::string, std::greater<>> changed;
-    for (const auto &entry : std::filesystem::directory_iterator(folder))
-        if (const std::string name = entry.path().filename(); name.ends_with(".before"))
-            changed[atoi(name.c_str())] = entry.path();
-    for (const auto &[at, before] : changed)
-        for (const std::string &name :
-             at > position ? dir_list(before.c_str()) : std::vector<std::string>()) {
-            const std::string file = directory + name, maker = finalize_maker_name(file);
-            for (const std::string &half : finalize_halves(file))
-                unlink(half.c_str());
-            if (maker.empty() || maker == job_name)
-                rename(gen_path({before, name}).c_str(), file.c_str());
-        }
-    sync_files({directory});
-}
-
-} // namespace
 
 void finalize_put_back(const std::string &capture_path)
 {
@@ -129,17 +129,34 @@ void finalize_put_back(const std::string &capture_path)
         return;
     process_end_owned(capture_path); // or what a killed run had started goes on writing
     const finalize_hidden hidden(reader.path());
-    std::set<std::string> folders;
+    std::map<std::string, bool> is_there;                     // hidden folders
+    std::vector<std::pair<std::string, std::string>> changed; // what was there before, and the file
+    const auto look = [&](const std::string &file, int at) {
+        const auto [folder, is_new] = is_there.try_emplace(hidden.folder_of(file));
+        if (is_new)
+            folder->second = clv_is_dir(folder->first.c_str());
+        const std::string before = hidden.place_of(file, name_before(at));
+        if (folder->second && at > position && clv_exists(before.c_str()))
+            changed.emplace_back(before, file);
+    };
     for (finalize_command next; reader.next(next, message) == 0 && !next.ends();) {
         for (const std::string &file : next.files())
-            folders.insert(hidden.folder_of(file));
+            look(file, next.at);
         if (next.word == CMD_COPY_DIR)
             for (const std::string &file : dir_list_rec(next.source.c_str()))
-                folders.insert(hidden.folder_of(gen_path({next.target, file})));
+                look(gen_path({next.target, file}), next.at);
     }
-    for (const std::string &folder : folders)
-        if (clv_is_dir(folder.c_str())) {
-            put_back_in(folder, position, reader.head().job_name);
+    // Unless another job has the name now. The first command has found what was there before all of them.
+    for (const auto &[before, file] : std::ranges::reverse_view(changed)) {
+        const std::string maker = finalize_maker_name(file);
+        for (const std::string &half : finalize_halves(file))
+            unlink(half.c_str());
+        if (maker.empty() || maker == reader.head().job_name)
+            put_back(before, file);
+    }
+    for (const auto &[folder, is] : is_there)
+        if (is) {
+            sync_files({directory_of(folder)});
             std::error_code stays;
             std::filesystem::remove_all(folder, stays);
         }

@@ -11,7 +11,7 @@
 //
 //   <name>              a copy or a text (finalize_journal.h)
 //   <at>/<name>         what the program of the command at that position makes (finalize_new_files.h)
-//   <at>.before/<name>  what a program that changes this file in place has found
+//   <at>.before/<name>  what a program that changes this file in place has found; a folder: nothing
 //
 // So a finished name never holds half a file, and whatever a kill leaves goes with the folder. Only what was
 // changed in place is put back.
@@ -35,10 +35,7 @@ private:
 class finalize_in_place
 {
 public:
-    finalize_in_place(finalize_hidden &hidden, const finalize_command &command)
-        : hidden_(hidden), files_(command.files()), below_(std::to_string(command.at) + ".before")
-    {
-    }
+    finalize_in_place(finalize_hidden &hidden, const finalize_command &command);
     bool keep(const finalize_job_request &job) const; // `job` may go on when all this ends
     void restore() const;                             // for another try
     void put_back() const;

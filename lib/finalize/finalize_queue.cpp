@@ -186,7 +186,7 @@ void finalize_queue::look_at_others(const std::map<std::string, finalize_status>
         if (job.second == FINALIZE_STATUS_RUNNING || job.second == FINALIZE_STATUS_PAUSE)
             now.insert(job);
     for (const finalize_row &row : rows_)
-        if (!row.has_ended())
+        if (!row.has_ended() && row.status != FINALIZE_STATUS_PAUSE) // which a colleague may ask for anew
             now.erase(row.job_id);
     if (others_jobs_ != now) { // to read each of them every second would take a network disk too long
         others_ = finalize_rows_of_others(now);
@@ -297,8 +297,8 @@ void finalize_queue::update()
         }
     if (is_changed)
         list_changed();
-    look_at_others(jobs);
     take_new();
+    look_at_others(jobs);
     start_next();
     run_power_action();
 }

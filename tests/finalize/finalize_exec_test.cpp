@@ -815,6 +815,30 @@ TEST_F(finalize_exec_test, what_a_killed_program_was_changing_is_whole_once_its_
         EXPECT_THAT(name, Not(HasSubstr("finalize.job")));
 }
 
+// It writes under the finished name itself, since nobody can tell it another one.
+TEST_F(finalize_exec_test, nothing_is_left_of_a_page_that_a_killed_batch_file_was_making)
+{
+    prctl(PR_SET_CHILD_SUBREAPER, 1);
+    for (const bool is_given_up : {true, false}) {
+        script("make.sh", "echo half >\"${0%/*}/o/x\"; touch \"$0.began\"; sleep 60\n");
+        write_request("int Asked " + std::to_string(time(nullptr)));
+        commands("callext dstfile=\"@/o/x\" prg=\"@/make.sh\"; eof");
+        const pid_t pid = start_exec(request);
+        while (!exists("make.sh.began"))
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        kill_with_children(pid);
+        std::filesystem::remove(folder / "make.sh.began");
+        ASSERT_EQ(text("o/x"), "half\n");
+        script("make.sh", "[ ! -e \"${0%/*}/o/x\" ] && echo whole >\"${0%/*}/o/x\"\n");
+        if (is_given_up)
+            finalize_give_up(folder / "c");
+        else
+            EXPECT_EQ(run(), 0) << log();
+        EXPECT_EQ(exists("o/x") ? text("o/x") : "", is_given_up ? "" : "whole\n");
+        EXPECT_EQ(dir_list((folder / "o").c_str()).size(), is_given_up ? 0 : 1) << "something is left";
+    }
+}
+
 // Within the second in which the document was made, so that its mark still seems to be true.
 TEST_F(finalize_exec_test, a_half_change_in_place_is_never_taken_for_a_whole_document)
 {

@@ -4,6 +4,7 @@
 #include "finalize/finalize_account.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_hidden.h"
+#include "finalize/finalize_job_request.h"
 #include "platform/power.h"
 
 using testing::ElementsAre;
@@ -316,4 +317,23 @@ TEST_F(finalize_queues, each_account_finalizes_what_it_has_asked_for_and_sees_wh
     annas.release();
     EXPECT_TRUE(finalize_is_left("1"));
     EXPECT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_WAIT));
+}
+
+// Who has paused a job must not end what a colleague has made of it since.
+TEST_F(finalize_queues, a_paused_job_that_a_colleague_asks_for_anew_is_his)
+{
+    job("1", LONG_JOB);
+    finalize_queue queue;
+    ASSERT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_RUNNING));
+    queue.pause("1");
+    ASSERT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_PAUSE));
+
+    finalize_job_request request;
+    ASSERT_EQ(finalize_request_read(finalize_marker_file("1", MARKER_PAUSE), "1", request), 0);
+    request.finalize_user = "anna";
+    ASSERT_EQ(finalize_request_write(finalize_marker_file("1", MARKER_NEW), request), 0);
+    finalize_marker_change("1", MARKER_NEW, MARKER_JOB);
+    ASSERT_TRUE(wait_for([&] { return queue.find("1")->account == "anna"; }));
+    queue.abort("1");
+    EXPECT_TRUE(exists("finalize/1.finalize-job") && exists("1/c/finalize.job"));
 }
