@@ -265,7 +265,8 @@ bool read_colours(TIFF *tiff, const tiff_layout &layout, pdf_page &page,
     const int photometric = tiff_tag(tiff, TIFFTAG_PHOTOMETRIC, uint16_t{PHOTOMETRIC_MINISWHITE});
     constexpr int DEPTHS[] = {1, 2, 4, 8, 16};
     if (std::find(std::begin(DEPTHS), std::end(DEPTHS), layout.bits) == std::end(DEPTHS) ||
-        tiff_tag(tiff, TIFFTAG_SAMPLEFORMAT, uint16_t{SAMPLEFORMAT_UINT}) != SAMPLEFORMAT_UINT)
+        tiff_tag(tiff, TIFFTAG_SAMPLEFORMAT, uint16_t{SAMPLEFORMAT_UINT}) != SAMPLEFORMAT_UINT ||
+        (layout.separate() && layout.bits != 8))
         return false;
     page.bits = layout.bits;
     if (layout.samples == 3) {

@@ -153,6 +153,8 @@ TEST_F(pdfassemble_program, every_kind_of_image_file_becomes_a_page_that_looks_l
         tiff_picture("colours, alpha", {.channels = 4, .photometric = colours}),
         tiff_picture("colours, planes",
                      {.channels = 3, .photometric = colours, .planes = PLANARCONFIG_SEPARATE}),
+        tiff_picture("colours, planes, 16 bits",
+                     {.channels = 3, .bits = 16, .photometric = colours, .planes = PLANARCONFIG_SEPARATE}),
         tiff_picture("colours, tiles", {.channels = 3, .photometric = colours, .tiled = true}),
         tiff_picture("colours, LZW, one strip",
                      {.channels = 3, .photometric = colours, .compression = COMPRESSION_LZW, .strip = 50}),
