@@ -161,7 +161,7 @@ void page_index_unknown(kvn_cfg &values, const name_script &script,
     });
 }
 
-void page_index_rename(kvn_cfg_item &values, const index_renamed &renamed, bool copies)
+void page_index_rename(kvn_cfg_item &values, const index_renamed &renamed)
 {
     struct value_of_field {
         kvn_cfg_item *group, *item;
@@ -178,12 +178,10 @@ void page_index_rename(kvn_cfg_item &values, const index_renamed &renamed, bool 
         if (item.type == KVN_CFG_TYP_GROUP)
             collect(item);
     });
-    if (!copies)
-        for (const auto &[group, item] : old)
-            item->unlink();
+    for (const auto &[group, item] : old)
+        item->unlink();
     for (const auto &[group, item] : old) // two may have changed their names with each other
-        if (const std::string &name = renamed.at(item->name()); !copies || !group->child(name))
-            kvn_cfg_put(*kvn_cfg_get_handle(*group, name), item->type, item->value);
+        kvn_cfg_put(*kvn_cfg_get_handle(*group, renamed.at(item->name())), item->type, item->value);
 }
 
 void page_index_take_over(kvn_cfg_item &values, const std::string &field, int previous)

@@ -51,10 +51,9 @@ private:
     std::future<void> syncing_; // the last member: it uses the others
 };
 
-// Fields have other variables now, each by its old one, and take their values along. `copies`: nothing
-// changes for the old ones, and the new ones get theirs as far as that can be.
+// Fields have other variables now, each by its old one, and take their values along.
 using index_renamed = std::map<std::string, std::string>;
-void page_index_rename(kvn_cfg_item &values, const index_renamed &renamed, bool copies);
+void page_index_rename(kvn_cfg_item &values, const index_renamed &renamed);
 
 // A persistent field goes on from the page before, until somebody gives the page a value of its own.
 // `values`: the group of the job's template in the page's file. What is taken over comes when the page is

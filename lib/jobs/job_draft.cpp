@@ -47,7 +47,7 @@ void job_draft::move_values(const form_fields &before) const
     const form_fields now = fields();
     for (const bool of_pages : {false, true}) {
         const auto values = open(of_pages ? "page-index" : "job-index");
-        page_index_rename(values->root, index_script_renamed(before[of_pages], now[of_pages]), false);
+        page_index_rename(values->root, index_script_renamed(before[of_pages], now[of_pages]));
         kvn_cfg_write(*values);
     }
 }

@@ -5,11 +5,11 @@
 #include "config/kvn_cfg_text.h"
 #include "config/kvn_cfg_whole.h"
 #include "config/kvn_env.h"
+#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
-#include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
 #include "job/job_store.h"
 #include "jobs/index_script.h"
@@ -17,6 +17,8 @@
 #include "naming/name_sym_cfg.h"
 #include "platform/replace_file.h"
 #include "users/modes.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -42,32 +44,44 @@ job_record read_record(const job_files &files)
     return record;
 }
 
-// The values that the pages of a job have. False: not all could be stored.
-bool rename_values(const job_place &job, const index_renamed &renamed, bool copies)
+// The form of a job's pages has other variables now. It changes together with all values that the pages have,
+// or neither does, whatever stops the program.
+std::string save_renamed(const job_files &files, const job_record &record, const job_place &job,
+                         const index_renamed &renamed)
 {
-    const auto list =
-        renamed.empty() ? nullptr : file_list_open(kvn_gen_file_list_path(job.capture.c_str()).c_str());
-    if (!list)
-        return true;
-    const img_store pages(job.capture, "", list);
+    const img_store_result opened = img_store_open(job.capture);
+    const auto work = opened.store ? img_work::begin(opened.store) : nullptr;
+    if (!work)
+        return opened.store ? lang_get_string("job", "The pages of the job are being changed. Please save it "
+                                                     "again when that has ended.")
+                            : opened.error;
     std::map<std::string, std::string> texts;
-    file_list_foreach(*list, 0, [&](int slot, const std::string &data) {
-        const std::string file =
-            img_put_place(pages.paths, PUT_CMD, img_page_id(slot, img_list_record<img_list_entry>(data)));
+    std::vector<std::string> places;
+    file_list_foreach(work->list, 0, [&](int slot, const std::string &) {
+        const std::string file = img_put_place(work->paths, PUT_CMD, work->id(slot));
         if (const auto values = clv_exists(file.c_str()) ? kvn_cfg_read(file.c_str()) : nullptr) {
-            page_index_rename(values->root, renamed, copies);
+            page_index_rename(values->root, renamed);
             texts.emplace(file, kvn_cfg_write_text(*values));
+            places.push_back(file);
         }
         return 0;
     });
-    if (texts.empty())
-        return true;
-    const bool stored =
-        img_page_write(texts.begin()->first, [&texts] { return replace_files(texts) == REPLACE_OK; });
-    for (const auto &[file, text] : texts)
-        if (const std::string old = replaced_text(file); stored || rename(old.c_str(), file.c_str()) != 0)
-            clv_unlink(old.c_str());
-    return stored;
+    const std::string form = kvn_cfg_gen_job_files_path(job.capture.c_str());
+    for (const std::string &name : dir_list_rec(form.c_str()))
+        places.push_back(gen_path({form, name}));
+    for (const auto &[name, text] : files.read())
+        places.push_back(gen_path({form, name}));
+    const auto store_values = [&] {
+        const replace_unsynced together; // by the commit
+        return work->files.save(places) && std::ranges::all_of(texts, [&work](const auto &file) {
+                   return work->files.write(file.second, file.first);
+               });
+    };
+    const char *const failed = lang_get_string("job", "The index values of the pages cannot be stored.");
+    if (!store_values())
+        return failed;
+    const std::string error = job_store_save(files, record, job);
+    return !error.empty() || work->commit(0) ? error : failed;
 }
 
 } // namespace
@@ -175,19 +189,10 @@ std::string job_make_save(const job_files &files, const job_place &job)
         return error;
     job_record record = read_record(files);
     record.template_id = kvn_cfg_get_active_template(job.capture.c_str());
-    // Until the job has its new form, the values are there for the old one, and for both where they can be.
     const index_renamed renamed =
         index_script_renamed(index_script_variables(kvn_cfg_gen_job_files_path(job.capture.c_str()), true),
                              index_script_variables(files.path(), true));
-    const auto move_values = [&](bool copies) {
-        return rename_values(job, renamed, copies)
-                   ? ""
-                   : lang_get_string("job", "The index values of the pages cannot be stored.");
-    };
-    std::string error = move_values(true);
-    if (error.empty())
-        error = job_store_save(files, record, job);
-    return error.empty() ? move_values(false) : error;
+    return renamed.empty() ? job_store_save(files, record, job) : save_renamed(files, record, job, renamed);
 }
 
 std::string job_make_save_template(const job_files &files, const std::string &name)

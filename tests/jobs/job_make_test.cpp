@@ -30,6 +30,7 @@
 #include <cstdio>
 #include <glib.h>
 #include <sys/syscall.h>
+#include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
 
@@ -44,6 +45,7 @@ namespace
 
 // A disk that cannot exchange two names, such as one of another computer.
 std::atomic<bool> is_simple_disk = false;
+bool is_killed = false; // as soon as a job has its new files
 
 } // namespace
 
@@ -54,7 +56,10 @@ extern "C" int renameat2(int from_folder, const char *from, int to_folder, const
         errno = EINVAL;
         return -1;
     }
-    return static_cast<int>(syscall(SYS_renameat2, from_folder, from, to_folder, to, flags));
+    const int result = static_cast<int>(syscall(SYS_renameat2, from_folder, from, to_folder, to, flags));
+    if (is_killed && flags == RENAME_EXCHANGE)
+        _exit(result);
+    return result;
 }
 
 namespace
@@ -267,6 +272,31 @@ TEST_F(titled_job, keeps_what_was_typed_whatever_becomes_of_its_fields)
     value("title");
     save({{"1", "title"}});
     EXPECT_EQ(value("title"), "Omega");
+}
+
+TEST_F(titled_job, never_has_the_values_of_its_pages_under_the_name_of_another_field)
+{
+    job_files files;
+    ASSERT_TRUE(files.load(directory));
+    const auto save = [&](const char *first, const char *second) {
+        set_fields(files.path(), {{"1", first}, {"2", second}});
+        return job_make_save(files, job);
+    };
+    ASSERT_EQ(save("title", "place"), "");
+    value("place", "Wien");
+    const pid_t killed = fork();
+    if (killed == 0) {
+        is_killed = true;
+        save("place", "title");
+        _exit(1); // it should be dead
+    }
+    int status = 0;
+    ASSERT_EQ(waitpid(killed, &status, 0), killed);
+    ASSERT_EQ(status, 0);
+    const std::string text = value("title") + ' ' + value("place");
+    EXPECT_EQ(text, index_script_variables(directory, true).at("1") == "title" ? "Omega Wien" : "Wien Omega");
+    ASSERT_EQ(save("place", "title"), "");
+    EXPECT_EQ(value("title") + ' ' + value("place"), "Wien Omega");
 }
 
 TEST_F(titled_job, keeps_the_titles_when_their_variable_gets_another_name)
