@@ -17,7 +17,6 @@
 #include "jobs/index_element.h"
 #include "jobs/index_script.h"
 #include "naming/function_file.h"
-#include "naming/index_misc.h"
 
 #include <gdk/gdkkeysyms.h>
 
@@ -362,13 +361,9 @@ void clv_index::add()
             const std::string variable = kvn_script_get_str(*field, "var", "");
             const clv_index_entry *const its = index_list_search_entry_by_id(*offered, variable, ~0u);
             kvn_script_set_int(*field, "declare", !its || its->index_typ != INDEX_BUILTIN);
-            if (of_pages()) {
+            if (of_pages())
                 index_element_add_code(*field, kvn_script_get_int(*field, "element", 0), variable,
                                        kvn_script_get_int(*field, "data_typ", 0), {.pages = 2});
-                if (const char *const group =
-                        index_misc_get_group_str(INDEX_PAGE, kvn_script_get_int(*field, "storage_class", 0)))
-                    kvn_script_item_add_attr(*field, ATTR_STRING, "group", group);
-            }
             kvn_script_set_int(*field, "editable", 1);
             show(kvn_script_item_add_child(fields(), std::move(field)));
             set_changed();

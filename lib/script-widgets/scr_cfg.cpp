@@ -6,6 +6,8 @@
 #include "foundation/clv_str.h"
 #include "foundation/clv_sym_file.h"
 #include "foundation/lang.h"
+#include "naming/clv_index_list.h"
+#include "naming/index_misc.h"
 #include "naming/name_sym_cfg.h"
 #include "remote/kvn_remote_ctrl.h"
 #include "script-widgets/scr_cfg_box.h"
@@ -147,6 +149,42 @@ std::string load_value(scr_cfg &cfg, kvn_cfg_item &root)
     }
 }
 
+void set_unfitting(scr_cfg &cfg, const std::string &text)
+{
+    if (cfg.unfitting == text)
+        return;
+    cfg.unfitting = text;
+    if (!cfg.unfitting_hint) {
+        cfg.unfitting_hint = gtk_label_new(nullptr);
+        gtk_misc_set_alignment(GTK_MISC(cfg.unfitting_hint), 0, 0.5);
+        gtk_label_set_ellipsize(GTK_LABEL(cfg.unfitting_hint), PANGO_ELLIPSIZE_END);
+        gtk_widget_set_no_show_all(cfg.unfitting_hint, TRUE);
+        gtk_box_pack_end(GTK_BOX(cfg.self), cfg.unfitting_hint, TRUE, TRUE, 2);
+    }
+    const std::string shown = clv_str_valid(lang_get_string("scr_cfg", "Does not fit:") + (" " + text));
+    gtk_label_set_text(GTK_LABEL(cfg.unfitting_hint), shown.c_str());
+    gtk_widget_set_tooltip_text(
+        cfg.unfitting_hint,
+        (shown + '\n' +
+         lang_get_string("scr_cfg", "This value was entered before the field was changed. It stays as it is "
+                                    "until you enter another one."))
+            .c_str());
+    gtk_widget_set_visible(cfg.unfitting_hint, !text.empty());
+}
+
+void show_stored(scr_cfg &cfg, const std::string &value, kvn_cfg_item &root)
+{
+    cfg.value = cfg.value_loaded = value;
+    show_value(cfg);
+    const kvn_cfg_item *const item =
+        cfg.is_index && cfg.typ != CFG_JOB_COUNTER ? kvn_cfg_search_item(root, keys_of(cfg).value) : nullptr;
+    const std::string stored = item ? name_cfg_text(*item) : "";
+    const auto as_number = item ? name_cfg_number(*item) : std::nullopt;
+    const bool is_none = stored.empty() || (item->type != KVN_CFG_TYP_STRING && as_number == 0),
+               is_shown = stored == cfg.value || (as_number && std::to_string(*as_number) == cfg.value);
+    set_unfitting(cfg, is_none || is_shown ? "" : stored);
+}
+
 // ---- storing ----
 
 // A new job gets its number when it is stored: the one shown, unless another program was faster.
@@ -171,7 +209,7 @@ bool take_job_number(scr_cfg &cfg, const std::string &counter)
 bool store_value(scr_cfg &cfg, kvn_cfg_item &root)
 {
     const cfg_keys keys = keys_of(cfg);
-    if (keys.value.empty())
+    if (keys.value.empty() || (!cfg.unfitting.empty() && kvn_cfg_search_item(root, keys.value)))
         return true;
     bool stored = cfg.typ != CFG_JOB_COUNTER || take_job_number(cfg, keys.value);
     const auto put = [&](const std::string &id, KVN_CFG_TYP type, const kvn_cfg_item::value_type &value) {
@@ -277,7 +315,10 @@ bool scr_cfg_script(GtkWidget *row, GtkWidget *parent, kvn_script &script, kvn_s
         gtk_label_set_text(GTK_LABEL(cfg.label), label);
     cfg.var = kvn_script_get_str(item, "var", "unknown_variable");
     cfg.default_var = kvn_script_get_str(item, "default_var", "");
-    cfg.group = with_point(kvn_script_get_str(item, "group"));
+    cfg.is_index = kvn_script_get_attr(item, "data_typ");
+    cfg.group = with_point(kvn_script_get_str(
+        item, "group",
+        cfg.storage_class ? index_misc_get_group_str(INDEX_PAGE, cfg.storage_class) : nullptr));
     cfg.group_on = with_point(kvn_script_get_str(item, "group_on"));
     cfg.data = kvn_script_get_str(item, "data", "");
     cfg.code = kvn_script_get_str(item, "code", "");
@@ -332,8 +373,10 @@ void scr_cfg_edited(GtkWidget *row, const char *value)
     scr_cfg &cfg = scr_cfg_get(row);
     cfg.value = value;
     check_value(cfg);
-    if (!cfg.showing)
+    if (!cfg.showing) {
         cfg.unstored = cfg.typed_in = true;
+        set_unfitting(cfg, "");
+    }
     tell_remote(cfg, value);
     if (!cfg.showing)
         tell_form(cfg, still_choosing() ? nullptr : row);
@@ -346,9 +389,11 @@ void scr_cfg_set_val(GtkWidget *row, const char *value)
     show_value(cfg);
     if (value)
         tell_remote(cfg, value);
-    cfg.unstored = cfg.unstored || cfg.value != before;
-    if (cfg.value != before)
-        tell_form(cfg, nullptr);
+    if (cfg.value == before)
+        return;
+    cfg.unstored = true;
+    set_unfitting(cfg, "");
+    tell_form(cfg, nullptr);
 }
 
 const std::string &scr_cfg_get_val(GtkWidget *row)
@@ -366,10 +411,9 @@ bool scr_cfg_cfg_get(GtkWidget *row, kvn_cfg *file)
         return load_from_environment(cfg), true;
     if (!file || keys_of(cfg).value.empty())
         return false;
-    cfg.value = cfg.value_loaded = load_value(cfg, file->root);
     cfg.number_taken = cfg.number_taken && scr_cfg_box_edit_mode(cfg.box);
     cfg.unstored = cfg.typed_in = false;
-    show_value(cfg);
+    show_stored(cfg, load_value(cfg, file->root), file->root);
     if (cfg.focus)
         scr_cfg_set_focus(row);
     return true;
@@ -386,8 +430,7 @@ void scr_cfg_cfg_renew(GtkWidget *row, kvn_cfg &file)
     const std::string on = cfg.value_on, start = cfg.value_start, value = load_value(cfg, file.root);
     if (value == cfg.value && on == cfg.value_on && start == cfg.value_start)
         return;
-    cfg.value = cfg.value_loaded = value;
-    show_value(cfg);
+    show_stored(cfg, value, file.root);
     if (has_focus && GTK_IS_EDITABLE(cfg.entry)) // who begins to type now replaces it
         gtk_editable_select_region(GTK_EDITABLE(cfg.entry), 0, -1);
 }

@@ -61,6 +61,11 @@ struct scr_cfg {
     bool typed_in = false;     // ... since the keyboard came to it
     bool showing = false;      // what the widgets report now is not by the user
     bool number_taken = false; // a job counter: this job has its number
+    bool is_index = false;     // a field of an index: its users may have made it another kind of field
+    // What is stored for such a field, and cannot be shown in it. It stays until the user gives another
+    // value.
+    std::string unfitting;
+    GtkWidget *unfitting_hint = nullptr;
     int label_x = -1, label_y = -1, entry_x = -1, entry_y = -1, button_x = -1, button_y = -1; // -1: natural
 };
 

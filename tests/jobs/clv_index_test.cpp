@@ -187,7 +187,6 @@ TEST_F(index_panel, takes_over_counters_that_the_program_knows)
     ASSERT_TRUE(clv_index_write_templ_file(panel, files.path()));
     EXPECT_EQ(job_names_write(files.path(), index_script_read(files.path())), "")
         << "no name has to use them";
-    EXPECT_THAT(read_text(files.file("page-index-script")), HasSubstr("group = \"evolving\"")); // to be shown
     std::ofstream(files.file("image-names"))
         << "version=1\nImageNames {\n  \"image\" {\n    int active 1\n"
            "    string name \"%d(chapter)/%d(sheet)-%04d(page_number)\"\n"

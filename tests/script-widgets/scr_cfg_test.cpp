@@ -55,20 +55,38 @@ TEST(scr_cfg, values_are_loaded_changed_and_stored_under_their_ids)
     EXPECT_EQ(read_text(form.path).find("key word"), std::string::npos);
 }
 
-TEST(scr_cfg, a_field_may_become_a_number_or_a_text)
+TEST(scr_cfg, a_field_may_become_another_kind_of_field_and_loses_no_value)
 {
     cfg_form form(R"(
-        item cfg_entry "Year" { var = "Year"; typ = "int"; default_value = "7"; }
-        item cfg_entry "Place" { var = "Place"; typ = "int"; default_value = "7"; }
-        item cfg_entry "Box" { var = "Box"; }
+        item cfg_entry "Year" { var = "Year"; typ = "int"; data_typ = 1; }
+        item cfg_entry "Box" { var = "Box"; data_typ = 2; }
+        item cfg_spin "Place" { var = "Place"; typ = "int"; data_typ = 1; default_value = "7"; }
+        item cfg_spin "Page" { var = "Page"; typ = "int"; data_typ = 1; max = 100; }
+        item cfg_entry "Code" { var = "Code"; data_typ = 2; max = 3; }
+        item cfg_combo "Town" { var = "Town"; data_typ = 2;
+            item cfg_combo_entry "a" { label = "Graz"; value = "Graz"; }
+            item cfg_combo_entry "b" { label = "Linz"; value = "Linz"; }
+        }
+        item cfg_counter "Sheet" { var = "Sheet"; typ = "counter"; data_typ = 1; storage_class = 3; }
     )");
-    form.open("string Year \"1842\" string Place \"Wien\" int Box 17");
-    EXPECT_EQ(scr_cfg_box_get_val(form.box, "Year"), "1842");
-    EXPECT_EQ(scr_cfg_box_get_val(form.box, "Place"), "7"); // no text can be kept there
-    EXPECT_EQ(scr_cfg_box_get_val(form.box, "Box"), "17");
-    type(form.at("Box").entry, "17 b");
+    const auto values = [&form](bool shown) {
+        std::string text;
+        for (const char *const id : {"Year", "Box", "Place", "Page", "Code", "Town"})
+            text +=
+                (shown ? form.at(id).value : form.stored(id)) + (form.at(id).unfitting.empty() ? " " : "! ");
+        return text;
+    };
+    form.open("string Year \"1842\" int Box 17 string Place \"Wien\" int Page 1843 string Code \"A-17\" "
+              "string Town \"Steyr\" group evolving { int Sheet 12 }");
+    EXPECT_EQ(values(true), "1842 17 7! 100! A-1! ! ") << "what does not fit is told";
+    EXPECT_EQ(form.at("Sheet").value, "12");
     EXPECT_EQ(form.store(), 0);
-    EXPECT_EQ(form.stored("Year") + ' ' + form.stored("Place") + ' ' + form.stored("Box"), "1842 7 17 b");
+    EXPECT_EQ(values(false), "1842 17 Wien! 1843! A-17! Steyr! ") << "and stays";
+    type(form.at("Place").entry, "8");
+    type(form.at("Code").entry, "B");
+    scr_cfg_box_set_val(form.box, "Town", "Linz");
+    EXPECT_EQ(form.store(), 0);
+    EXPECT_EQ(values(false), "1842 17 8 1843! B Linz ") << "until somebody enters another value";
 }
 
 TEST(scr_cfg, a_change_that_wants_a_restart_is_told_until_it_is_taken_back)
