@@ -598,7 +598,7 @@ TEST_F(indexed_pages, one_form_serves_all_where_pages_have_no_room)
     ASSERT_EQ(entries().size(), 2u) << "each has its own";
     gtk_entry_set_text(entries().at(1), "B 1");
     EXPECT_TRUE(clv_img_mng_set_x_y(manager, 3, 1));
-    EXPECT_EQ(value_of(5) + value_of(6), "B 1");
+    EXPECT_EQ(value_of(5) + ' ' + value_of(6) + ' ' + value_of(7), "B 1 B 1 A 7") << "6 goes on from 5";
 }
 
 TEST_F(indexed_pages, what_the_numbering_script_does_not_know_is_told_once_and_stays)
