@@ -5,6 +5,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "image/img2tiff.h"
+#include "image/page_tests.h"
 #include "image/tiff_source.h"
 #include "platform/replace_file.h"
 #include "platform/share_with_group.h"
@@ -12,11 +13,8 @@
 #include <cerrno>
 #include <cinttypes>
 #include <cstring>
-#include <deque>
 #include <filesystem>
-#include <future>
 #include <sys/stat.h>
-#include <thread>
 
 namespace
 {
@@ -80,39 +78,6 @@ tiff_source open_bias(const std::string &path)
     LogPrint(0, "tiffassemble: Error(-%d) exit\n", bias.result);
     return bias;
 }
-
-// Pages that were copied as they are coded are read on all cores, while the next ones are copied. Both
-// functions give the name of one that cannot be read, if there is any.
-class page_tests
-{
-public:
-    std::string add(clv_tiff page, const std::string &name)
-    {
-        const size_t most = 2 * std::max(std::thread::hardware_concurrency(), 1u);
-        std::string failed = running_.size() == most ? take() : "";
-        running_.push_back(std::async(std::launch::async, [page = std::move(page), name] {
-            return tiff_page_test(page.get()) ? "" : name;
-        }));
-        return failed;
-    }
-    std::string finish()
-    {
-        std::string failed;
-        while (!running_.empty() && failed.empty())
-            failed = take();
-        return failed;
-    }
-
-private:
-    std::deque<std::future<std::string>> running_;
-
-    std::string take()
-    {
-        std::string failed = running_.front().get();
-        running_.pop_front();
-        return failed;
-    }
-};
 
 tiffassemble_result page_failed(const std::string &name, FILE *out)
 {

@@ -6,6 +6,7 @@
 #include "image/clv_tiff.h"
 #include "image/icc_profile.h"
 #include "image/img_type.h"
+#include "image/page_tests.h"
 #include "pdf_pages.h"
 #include "pdfassemble_compr.h"
 #include "platform/share_with_group.h"
@@ -105,7 +106,7 @@ void tell_other_pages(const std::string &image, const std::string &document)
                  others);
 }
 
-// The pages in their order, up to the first that fails. Gives the number of pages written.
+// The pages in their order, up to the first that fails. Gives the number of whole pages.
 size_t write_pages(pdfassemble &pdf, const pdf_options &options, const std::stop_token &stop)
 {
     work_folder work(options[TMP_PATH]);
@@ -114,6 +115,8 @@ size_t write_pages(pdfassemble &pdf, const pdf_options &options, const std::stop
     const int total = options.number(TOTAL);
     const std::unique_ptr<FILE, int (*)(FILE *)> status(
         total && !options[STATUS_FILE].empty() ? make_stream(options[STATUS_FILE]) : nullptr, fclose);
+    page_tests tests;
+    std::string damaged;
     size_t written = 0;
     for (const std::string &name : options.pages) {
         if (stop.stop_requested())
@@ -128,7 +131,8 @@ size_t write_pages(pdfassemble &pdf, const pdf_options &options, const std::stop
                 throw std::runtime_error("ERROR: file doesn't exist");
             tell_other_pages(page.image, options[OUTFILE]);
             const std::string smaller = pdfassemble_compr(page, compr, work);
-            add_page(pdf, {smaller.empty() ? page.image : smaller, page.info}, work);
+            if (clv_tiff unread = add_page(pdf, {smaller.empty() ? page.image : smaller, page.info}, work))
+                damaged = tests.add(std::move(unread), page.image);
         } catch (const std::exception &error) {
             if (stop.stop_requested())
                 throw;
@@ -137,8 +141,15 @@ size_t write_pages(pdfassemble &pdf, const pdf_options &options, const std::stop
             break;
         }
         ++written;
+        if (!damaged.empty())
+            break;
     }
-    return written;
+    if (damaged.empty())
+        damaged = tests.finish();
+    if (damaged.empty())
+        return written;
+    LogPrint(0, "pdfassemble: ERROR: damaged >%s<\n", damaged.c_str());
+    return written - 1;
 }
 
 } // namespace

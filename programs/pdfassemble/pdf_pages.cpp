@@ -8,6 +8,7 @@
 #include "image/img_png.h"
 #include "image/img_pnm.h"
 #include "image/pdf_image.h"
+#include "image/tiff_page.h"
 #include "image/tiff_rows.h"
 #include "image/tiff_source.h"
 #include "job/page_picture.h"
@@ -29,6 +30,7 @@ struct open_page {
     clv_img_header header;
     std::string icc_profile; // of the image's own colours
     work_folder &work;
+    clv_tiff unread = {}; // whose data went in as it is coded
 };
 
 // A page as large as its upright image.
@@ -140,7 +142,7 @@ void do_pnm_image(open_page &in)
 
 // ---- BMP ----
 
-void write_tiff(const open_page &in, clv_tiff tiff);
+void write_tiff(open_page &in, clv_tiff tiff);
 
 void do_bmp_image(open_page &in)
 {
@@ -298,7 +300,7 @@ void write_as_jpeg(const open_page &in)
     do_jpeg_image(page);
 }
 
-void write_tiff(const open_page &in, clv_tiff tiff)
+void write_tiff(open_page &in, clv_tiff tiff)
 {
     if (!tiff)
         fail("do_tiff_image: ERROR: open");
@@ -313,6 +315,7 @@ void write_tiff(const open_page &in, clv_tiff tiff)
         return jpeg.empty() ? write_as_jpeg(in) : write_data(in, page, jpeg);
     }
     std::optional<pdf_filter> filter = filter_of(tiff.get(), layout);
+    const bool stays_unread = filter && filter != PDF_RAW;
     if (!filter) {
         LogPrint(0, "pdfassemble: do_tiff_image: convert tiff file >%s<\n", in.source.image.c_str());
         tiff = code_anew(tiff.get(), layout, in.work / "tif.tmp");
@@ -333,6 +336,8 @@ void write_tiff(const open_page &in, clv_tiff tiff)
         pdfassemble_write_data(in.pdf, data.data(), data.size());
     }
     pdfassemble_page_end(in.pdf);
+    if (stays_unread)
+        in.unread = std::move(tiff);
 }
 
 void do_tiff_image(open_page &in) { write_tiff(in, clv_TIFFOpen(in.source.image.c_str(), "r")); }
@@ -373,7 +378,7 @@ constexpr struct {
 
 } // namespace
 
-void add_page(pdfassemble &pdf, const page_file &page, work_folder &work)
+clv_tiff add_page(pdfassemble &pdf, const page_file &page, work_folder &work)
 {
     const int format = clv_read_img_format(page.image.c_str());
     auto writer = std::find_if(std::begin(WRITERS), std::end(WRITERS),
@@ -385,4 +390,5 @@ void add_page(pdfassemble &pdf, const page_file &page, work_folder &work)
                  format == IMG_TYPE_PDF ? clv_img_header() : page_picture_header(page.image, page.info),
                  icc_profile_of(page.image), work};
     writer->write(in);
+    return std::move(in.unread);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "image/clv_tiff.h"
 #include "image/pdfassemble.h"
 #include "work_folder.h"
 
@@ -10,4 +11,5 @@ struct page_file {
 
 // Adds the image as a page of its own size. JPEG and Group 4 data goes in as it is coded, other pixels stay
 // as they are. Throws std::exception when that cannot be, perhaps with the page already begun.
-void add_page(pdfassemble &pdf, const page_file &page, work_folder &work);
+// Gives the TIFF page whose data nobody has read, if it is one.
+clv_tiff add_page(pdfassemble &pdf, const page_file &page, work_folder &work);

@@ -595,6 +595,24 @@ TEST_F(pdfassemble_program, no_page_is_cut_off_unnoticed)
     }
 }
 
+TEST_F(pdfassemble_program, a_damaged_fax_page_is_no_success)
+{
+    write_tiff(folder / "good", PAGE,
+               {.bits = 1, .photometric = WHITE, .compression = G4, .strip = PAGE.height});
+    std::string data = read_text(folder / "good");
+    {
+        const clv_tiff tiff = clv_TIFFOpen((folder / "good").c_str(), "r");
+        const uint64_t half = TIFFGetStrileByteCount(tiff.get(), 0) / 2;
+        data.replace(TIFFGetStrileOffset(tiff.get(), 0) + half, half, half, '\0');
+    }
+    folder.file("bad", data);
+    EXPECT_EQ(pdfassemble({"-outfile", output, "good", "good"}), 0) << log;
+    const std::string before = read_text(output);
+    EXPECT_EQ(pdfassemble({"-outfile", output, "good", "bad", "good"}), 1);
+    EXPECT_THAT(log, HasSubstr("damaged >bad<"));
+    EXPECT_EQ(read_text(output), before);
+}
+
 // ---- other programs ----
 
 TEST_F(pdfassemble_program, images_are_compressed_and_resampled_by_imagemagick)
