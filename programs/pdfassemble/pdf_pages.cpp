@@ -352,6 +352,8 @@ void do_pdf_image(open_page &in)
     pdf_page page = image->page;
     page.icc_profile = image->icc_profile;
     write_data(in, page, image->data);
+    if (page.filter == PDF_G4)
+        in.unread = openSrcImage(in.source.image.c_str()).tiff;
 }
 
 constexpr struct {

@@ -11,5 +11,5 @@ struct page_file {
 
 // Adds the image as a page of its own size. JPEG and Group 4 data goes in as it is coded, other pixels stay
 // as they are. Throws std::exception when that cannot be, perhaps with the page already begun.
-// Gives the TIFF page whose data nobody has read, if it is one.
+// Gives the page as TIFF when nobody has read its data yet.
 clv_tiff add_page(pdfassemble &pdf, const page_file &page, work_folder &work);

@@ -606,11 +606,18 @@ TEST_F(pdfassemble_program, a_damaged_fax_page_is_no_success)
         data.replace(TIFFGetStrileOffset(tiff.get(), 0) + half, half, half, '\0');
     }
     folder.file("bad", data);
-    EXPECT_EQ(pdfassemble({"-outfile", output, "good", "good"}), 0) << log;
+    EXPECT_EQ(pdfassemble({"-outfile", output, "good"}), 0) << log;
     const std::string before = read_text(output);
     EXPECT_EQ(pdfassemble({"-outfile", output, "good", "bad", "good"}), 1);
     EXPECT_THAT(log, HasSubstr("damaged >bad<"));
     EXPECT_EQ(read_text(output), before);
+
+    const std::string fax = read_text(folder / "good").substr(8, 20); // its data comes first
+    data = before;
+    data.replace(data.find(fax) + fax.size(), fax.size(), fax.size(), '\0');
+    folder.file("bad.pdf", data);
+    EXPECT_EQ(pdfassemble({"-outfile", output, "bad.pdf"}), 1);
+    EXPECT_THAT(log, HasSubstr("damaged >bad.pdf<"));
 }
 
 // ---- other programs ----
