@@ -25,6 +25,7 @@ struct clv_dialog {
     int result = 0;
     bool changed = false;
     bool is_placed = false; // on the screen
+    std::optional<GdkRectangle> seen;
 };
 
 clv_dialog &self_of(GtkWidget *dialog) { return members<clv_dialog>(dialog); }
@@ -141,6 +142,8 @@ void place(GtkWidget *dialog)
         gtk_window_set_position(GTK_WINDOW(dialog), GTK_WIN_POS_CENTER);
     else
         window_place_restore(dialog, "size", GtkRequisition{0, 0}, first_size(dialog));
+    if (const auto &seen = self_of(dialog).seen)
+        window_place_beside(dialog, *seen);
 }
 
 void set_up_class(GtkWidgetClass *klass)
@@ -214,6 +217,8 @@ void clv_dialog_quit(GtkWidget *dialog, int result)
 }
 
 void clv_dialog_cancel(GtkWidget *dialog, int result) { end(dialog, result); }
+
+void clv_dialog_set_beside(GtkWidget *dialog, const GdkRectangle &seen) { self_of(dialog).seen = seen; }
 
 void clv_dialog_set_changed(GtkWidget *dialog, bool changed) { self_of(dialog).changed = changed; }
 

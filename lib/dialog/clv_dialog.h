@@ -42,6 +42,9 @@ void clv_dialog_set_hint(GtkWidget *dialog, const char *text);
 void clv_dialog_set_status_line(GtkWidget *dialog, int type, const char *text);
 void clv_dialog_set_transient_parent(GtkWidget *dialog, GtkWidget *parent, bool modal); // for clv_dialog_run
 
+// Before it opens: it comes beside this part of the screen, which the user wants to see meanwhile.
+void clv_dialog_set_beside(GtkWidget *dialog, const GdkRectangle &seen);
+
 GtkWidget *clv_dialog_get_user_area(GtkWidget *dialog);
 GtkWidget *clv_dialog_get_button_area(GtkWidget *dialog, int row = 0); // four rows
 GtkWidget *clv_dialog_get_status_line_widget(GtkWidget *dialog);

@@ -85,6 +85,10 @@ void window_place_beside(GtkWidget *window, const GdkRectangle &seen)
         &room);
     GtkRequisition size;
     gtk_widget_size_request(window, &size);
+    if (int width, height; gtk_window_get_resizable(GTK_WINDOW(window))) {
+        gtk_window_get_size(GTK_WINDOW(window), &width, &height);
+        size = {std::max(size.width, width), std::max(size.height, height)};
+    }
     gtk_window_get_position(GTK_WINDOW(window), &best.x, &best.y);
     const auto covers = [&](const GdkRectangle &at) {
         GdkRectangle both;

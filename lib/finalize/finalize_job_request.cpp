@@ -1,13 +1,16 @@
 #include "finalize/finalize_job_request.h"
 
 #include "config/kvn_cfg.h"
+#include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_cfg_whole.h"
 #include "finalize/finalize_err.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "imgmng/img_page.h"
 #include "platform/new_file_status.h"
+#include "scan/file_list.h"
 
 #include <ctime>
 #include <sys/stat.h>
@@ -152,4 +155,22 @@ int finalize_request_set_image_path(const std::string &path, const std::string &
         return FINALIZE_ERR_OPEN_REQUEST;
     kvn_cfg_id_set_str(cfg->root, "FinalizeJob.ImagePath", image_path.c_str());
     return kvn_cfg_write(*cfg);
+}
+
+void finalize_compare_changes(const std::string &job_id, const std::string &capture_path)
+{
+    if (finalize_get_status(job_id) != FINALIZE_STATUS_READY)
+        return;
+    const auto list = file_list_open(kvn_gen_file_list_path(capture_path.c_str()).c_str());
+    const auto cfg = kvn_cfg_open(finalize_marker_file(job_id, MARKER_READY).c_str(), LOCK_MODE_NONE);
+    if (!list || !cfg || cfg->read_error)
+        return;
+    constexpr char CHANGES[] = "FinalizeJob.Changes";
+    const int now = img_page_changes(capture_path,
+                                     img_list_record<img_list_head>(file_list_get_head_data(*list))),
+              before = get_number(cfg->root, CHANGES, -1);
+    if (before >= 0 && before != now)
+        return finalize_mark_modified(job_id);
+    kvn_cfg_id_set_int(cfg->root, CHANGES, now);
+    kvn_cfg_write(*cfg);
 }

@@ -27,8 +27,8 @@ struct finalize_job_request {
     int create_time = 0;
     int asked = 0,
         asked_nanoseconds = 0; // when it was decided what becomes of the files that exist; 0: never
-    // Of a job that is only to be deleted: how often its pages had changed by then
-    // (img_page_changes). -1: unknown.
+    // How often the pages of the job had changed (img_page_changes) when it was asked for, if it is only to
+    // be deleted; of a finished job, when it was opened again. -1: unknown.
     int changes = -1;
     std::string finalize_user, kvn_finalize_user; // of the operating system and of the program
     std::vector<std::string> dst_paths;           // the directories that it writes to
@@ -46,3 +46,6 @@ std::timespec finalize_disk_time(std::string directory);
 // waits, only others write.
 bool finalize_request_is_older(const finalize_job_request &request, const std::string &file);
 int finalize_request_set_image_path(const std::string &path, const std::string &image_path);
+// Whoever opens a job calls this first, and again once it is closed: a finished one is modified when its
+// pages have changed.
+void finalize_compare_changes(const std::string &job_id, const std::string &capture_path);

@@ -347,6 +347,8 @@ void clv_img_mng::open_move_dialog()
     move_dialog = clv_dlg_img_move_new();
     on_signal(move_dialog, "destroy", unless_gone(self, [this] { move_dialog = nullptr; }));
     clv_dialog_set_transient_parent(move_dialog, self, false);
+    if (GtkWidget *const view = current_view())
+        clv_dialog_set_beside(move_dialog, clv_view_get_place_on_screen(view));
     gtk_widget_show(move_dialog);
 }
 

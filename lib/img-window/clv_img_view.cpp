@@ -21,7 +21,7 @@
 namespace
 {
 
-constexpr int LEAST_PAGE = 350; // with the buttons of its side boxes
+constexpr int LEAST_PAGE = 250; // beside its index values, with the buttons of its side boxes
 // Where the bar does not have the row for itself: with all its buttons, with one and its menu, and what the
 // page's name has beside it, however short it is.
 constexpr int WIDTH_OF_BAR = 375, LEAST_BAR = 125, LEAST_NAME = 215;

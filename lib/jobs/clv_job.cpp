@@ -514,7 +514,8 @@ void clv_job::save(int result)
         return host.tell(lang_get_string("job", "ERROR: capture and finalize dir must be different"));
     if (!store() || is_gone(self))
         return;
-    if (clv_dialog_get_changed(self) && result != JOB_EXIT_DELETE) { // an old job can be opened as it is
+    const bool is_changed = clv_dialog_get_changed(self);
+    if (is_changed && result != JOB_EXIT_DELETE) { // an old job can be opened as it is
         std::string failed = job_make_names(draft.files);
         if (failed.empty())
             failed = job_check_files(draft.files.path());
@@ -523,6 +524,8 @@ void clv_job::save(int result)
     }
     if (const std::string failed = job_make_save(draft.files, draft.job); !failed.empty())
         return host.tell(failed.c_str());
+    if (is_changed)
+        finalize_mark_modified(draft.job.id);
     clv_dialog_quit(self, result);
 }
 

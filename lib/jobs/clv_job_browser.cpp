@@ -445,12 +445,7 @@ bool clv_job_browser::act_on(unsigned action, const listed_job &row)
     };
     switch (action) {
     case OPEN:
-    case EDIT:
-        // From now on its finished files may be older than its pages.
-        if (now == FINALIZE_STATUS_READY)
-            finalize_marker_change(chosen.id, MARKER_READY, MARKER_MODIFIED);
-        clv_dialog_quit(self, action == OPEN ? JOB_BROWSER_OPEN : JOB_BROWSER_EDIT);
-        return false;
+    case EDIT: clv_dialog_quit(self, action == OPEN ? JOB_BROWSER_OPEN : JOB_BROWSER_EDIT); return false;
     case FINALIZE:
     case FINALIZE_DELETE: {
         const int result = action == FINALIZE ? clv_finalize_job(chosen.pointer.c_str(), 0, false)

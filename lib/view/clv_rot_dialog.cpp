@@ -2,7 +2,6 @@
 
 #include "config/global_prop.h"
 #include "dialog/dialog_rows.h"
-#include "dialog/window_place.h"
 #include "foundation/lang.h"
 #include "script/script_state.h"
 #include "script/signal_command.h"
@@ -96,10 +95,6 @@ clv_rot_dialog::clv_rot_dialog(GtkWidget *its_self) : self(its_self)
         follow_state();
     kvn_script_signal_follow(self, {{"signal-script-state-changed", [this] { follow_state(); }}});
     on_signal(self, "destroy", [this] { clv_rot_dialog_set_view(self, nullptr); });
-    on_signal(self, "realize", [this] { // it was put where it has been the last time
-        if (view)
-            window_place_beside(self, clv_view_get_place_on_screen(view));
-    });
 }
 
 } // namespace
@@ -118,6 +113,8 @@ void clv_rot_dialog_set_view(GtkWidget *dialog, GtkWidget *view)
     if (*place)
         g_object_remove_weak_pointer(G_OBJECT(*place), place);
     *place = view;
-    if (view)
-        g_object_add_weak_pointer(G_OBJECT(view), place);
+    if (!view)
+        return;
+    g_object_add_weak_pointer(G_OBJECT(view), place);
+    clv_dialog_set_beside(dialog, clv_view_get_place_on_screen(view));
 }

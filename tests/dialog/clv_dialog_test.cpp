@@ -203,6 +203,24 @@ TEST(clv_dialog, opens_where_it_was)
     EXPECT_EQ(kvn_env_cfg_get_int("TestDialog.size_x", 0), 70);
 }
 
+TEST(clv_dialog, opens_beside_what_the_user_wants_to_see)
+{
+    const settings kept; // of a screen's middle, where it would come otherwise
+    const int width = gdk_screen_width(), height = gdk_screen_height();
+    const GdkRectangle page = {width / 3, 0, width - width / 3, height};
+    GtkWidget *const dialog = clv_dialog_new();
+    gtk_window_set_resizable(GTK_WINDOW(dialog), TRUE);
+    gtk_window_set_default_size(GTK_WINDOW(dialog), width / 4, height / 2);
+    clv_dialog_set_beside(dialog, page);
+    gtk_widget_show(dialog);
+    settle();
+    int x, y, its_width;
+    gtk_window_get_position(GTK_WINDOW(dialog), &x, &y);
+    gtk_window_get_size(GTK_WINDOW(dialog), &its_width, nullptr);
+    EXPECT_LE(x + its_width, page.x);
+    gtk_widget_destroy(dialog);
+}
+
 TEST(clv_dialog, stays_on_the_screen_when_it_needs_more_room_than_last_time)
 {
     const settings kept;

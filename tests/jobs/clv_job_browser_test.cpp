@@ -64,8 +64,7 @@ TEST_F(clv_job_browser, opens_the_newest_job_with_return)
     gtk_tree_view_row_activated(table, path, gtk_tree_view_get_column(table, 0));
     gtk_tree_path_free(path);
     EXPECT_EQ(clv_job_browser_get_job_file(browser), newest.pointer);
-    // Its finished files may soon be older than its pages.
-    EXPECT_EQ(finalize_get_status(newest.id), FINALIZE_STATUS_MODIFIED);
+    EXPECT_EQ(finalize_get_status(newest.id), FINALIZE_STATUS_READY) << "nothing has changed yet";
     gtk_widget_destroy(browser);
 }
 

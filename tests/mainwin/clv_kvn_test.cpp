@@ -595,6 +595,22 @@ TEST_F(main_window, opens_no_job_that_is_being_finalized)
     EXPECT_TRUE(clv_kvn_if_job_open(kvn));
 }
 
+TEST_F(main_window, a_finished_job_is_modified_once_its_pages_have_changed)
+{
+    const job_place other = make("default", "Deeds");
+    const std::string marker = finalize_marker_file(other.id, MARKER_READY);
+    std::filesystem::create_directories(std::filesystem::path(marker).parent_path());
+    std::ofstream(marker) << "version=1\n";
+    for (const bool scans : {false, false, true}) {
+        ASSERT_EQ(clv_kvn_open_job(kvn, other.pointer, KVN_MODE_SCAN), 0);
+        EXPECT_EQ(finalize_get_status(other.id), FINALIZE_STATUS_READY);
+        if (scans)
+            scan("signal-kvn-single-scan");
+        clv_kvn_close_job(kvn);
+        EXPECT_EQ(finalize_get_status(other.id), scans ? FINALIZE_STATUS_MODIFIED : FINALIZE_STATUS_READY);
+    }
+}
+
 TEST_F(main_window, opens_a_job_for_viewing_when_the_scanner_is_off)
 {
     scan("signal-kvn-single-scan");
