@@ -89,16 +89,26 @@ bool move_files(const std::string &from, const std::string &to, const file_texts
     return true;
 }
 
+// What has been left there goes, unless it is of another account, such as a folder that root has copied.
+std::string free_place_beside(const std::string &directory)
+{
+    for (int left = 0;; ++left) {
+        std::string beside = name_beside(directory, ".", ".new" + (left ? std::to_string(left) : ""));
+        if (clv_exists(beside.c_str()))
+            del_dir(beside.c_str());
+        if (!clv_exists(beside.c_str()))
+            return beside;
+    }
+}
+
 bool replace_folder(const std::string &directory, const file_texts &texts)
 {
-    const std::string beside = name_beside(directory, ".", ".new");
+    const std::string beside = free_place_beside(directory);
     const auto failed = [&](const char *what) {
         LogPrint(LOG_TIME, "job_files: ERROR %s >%s<: %s\n", what, directory.c_str(), strerror(errno));
         del_dir(beside.c_str());
         return false;
     };
-    if (clv_exists(beside.c_str()))
-        del_dir(beside.c_str());
     if (cre_dir(nullptr, beside.c_str()) != CRE_DIR_OK)
         return failed("create");
     file_texts files;
