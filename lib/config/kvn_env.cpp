@@ -8,6 +8,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/clv_sym_file.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/log.h"
 
 #include <cstdlib>
@@ -125,10 +126,12 @@ void kvn_env_cfg_open(const char *variable, lock_mode mode)
     auto cfg = kvn_cfg_new(path.c_str(), mode);
     if (const int error = cfg->read_error) {
         cfg.reset(); // and its lock file
+        const std::string trouble = disk_trouble(clv_split_path_file(path).directory);
         kvn_env_fatal("Error: read cfg file >" + path + "<\n" +
                       (error == CFG_LOCKED     ? "Another program is using it"
                        : error == CFG_NOT_READ ? "It is damaged. Rename it to start with new settings"
-                                               : "Check permissions"));
+                       : trouble.empty()       ? "Check permissions"
+                                               : trouble));
     }
     follow_home(cfg->root);
     {

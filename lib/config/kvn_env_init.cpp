@@ -9,6 +9,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/clv_sym_file.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/log.h"
 #include "foundation/name_table.h"
 #include "platform/data_path.h"
@@ -303,8 +304,11 @@ void kvn_env_set_machine_variables()
 std::shared_ptr<kvn_sym> kvn_env_open_variables(const std::string &file)
 {
     auto variables = kvn_sym_open(file.c_str(), LOCK_MODE_NONE);
-    if (variables->error) // without them, pages would go elsewhere than the user has set
-        kvn_env_fatal("Error: read cfg file >" + file + "<\nCheck permissions");
+    if (variables->error) { // without them, pages would go elsewhere than the user has set
+        const std::string trouble = disk_trouble(clv_split_path_file(file).directory);
+        kvn_env_fatal("Error: read cfg file >" + file + "<\n" +
+                      (trouble.empty() ? "Check permissions" : trouble));
+    }
     return variables;
 }
 

@@ -62,6 +62,12 @@ const char *data_type_text(const clv_index_entry &entry)
                    entry.data_typ);
 }
 
+// Variables of the program have no label.
+std::string label_or_explanation(const clv_index_entry &entry)
+{
+    return entry.prompt.empty() ? entry.help : entry.prompt;
+}
+
 const char *storage_class_text(const clv_index_entry &entry)
 {
     return text_of({lang_get_string("index-list", "None"), lang_get_string("index-list", "Persistent"),
@@ -84,8 +90,8 @@ std::vector<record_column<clv_index_entry>> clv_index_list_panel::columns()
 {
     return {{.title = lang_get_string("index-list", "Typ"), .width = 60, .text = type_text},
             {.title = lang_get_string("index-list", "Label"),
-             .width = 120,
-             .text = &clv_index_entry::prompt,
+             .width = 200,
+             .text = label_or_explanation,
              .expands = true},
             {.title = lang_get_string("index-list", "Variable"), .width = 120, .text = &clv_index_entry::var},
             {.title = lang_get_string("index-list", "Escape String"),

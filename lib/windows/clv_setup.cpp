@@ -213,7 +213,6 @@ std::string ask_for_mac(GtkWidget *dialog, const wanted &chosen)
 void save(GtkWidget *dialog)
 {
     const wanted chosen = read(self_of(dialog));
-    const std::string language = kvn_env_get("LANGUAGE_FILE");
     const auto fail = [dialog](const char *text, const std::string &where) {
         clv_status_msg(dialog, icon_get("dlg_error"), (text + ("\n" + where)).c_str());
     };
@@ -228,8 +227,6 @@ void save(GtkWidget *dialog)
              KVN_ENV.path_cfg_scanner);
     if (!store_properties(self_of(dialog), chosen))
         fail(lang_get_string("setup", "ERROR: open kvn cfg"), KVN_ENV.path_user_cfg);
-    if (self_of(dialog).cancel && language != kvn_env_get("LANGUAGE_FILE"))
-        clv_status_msg(dialog, icon_get("dlg_info"), lang_get_string("setup", "Please restart Korvane"));
     clv_dialog_quit(dialog, 0);
 }
 
