@@ -5,6 +5,7 @@
 
 #include <lualib.h>
 
+#include <clocale>
 #include <cstdio>
 #include <new>
 #include <utility>
@@ -40,6 +41,23 @@ int to_text(lua_State *state)
     return 1;
 }
 
+// Numbers have a point, whatever the user's language writes: they go into commands and files.
+class numbers_with_point
+{
+public:
+    numbers_with_point() : before_(uselocale(ours_)) {}
+    ~numbers_with_point()
+    {
+        uselocale(before_);
+        freelocale(ours_);
+    }
+    numbers_with_point(const numbers_with_point &) = delete;
+    numbers_with_point &operator=(const numbers_with_point &) = delete;
+
+private:
+    const locale_t ours_ = newlocale(LC_NUMERIC_MASK, "C", duplocale(LC_GLOBAL_LOCALE)), before_;
+};
+
 } // namespace
 
 lua_script::lua_script() : state_(luaL_newstate())
@@ -64,6 +82,7 @@ lua_script::~lua_script() { lua_close(state_); }
 
 std::string lua_script::run(const std::stop_token &stop, std::function<void(lua_State *state)> work)
 {
+    const numbers_with_point while_it_runs;
     stop_ = stop;
     exit_ = false;
     lua_settop(state_, 0);

@@ -6,6 +6,7 @@
 #include "platform/data_path.h"
 #include "script/script_signal.h"
 #include "temp_folder.h"
+#include "user_locale.h"
 
 #include <gmock/gmock.h>
 
@@ -74,6 +75,16 @@ TEST(lua_kvn_thread, runs_a_file_once_and_then_its_functions)
     EXPECT_EQ(run(*runner, "job"), "");
     EXPECT_EQ(out.text, "1a & job1job11a & job2");
     EXPECT_THAT(run(*runner, "jib"), HasSubstr("there is no function \"jib\""));
+}
+
+// Commands are made of them: "zoom=37,5" would be another one.
+TEST(lua_kvn_thread, numbers_have_a_point_in_every_language)
+{
+    const temp_folder folder;
+    ASSERT_TRUE(use_locale(folder, "de_DE"));
+    const printed out;
+    EXPECT_EQ(run("print('zoom=' .. 37.5, ' ', string.format('%.1f', 0.5), ' ', tonumber('1.5') + 1)"), "");
+    EXPECT_EQ(out.text, "zoom=37.5 0.5 2.5");
 }
 
 TEST(lua_kvn_thread, an_error_says_where)
