@@ -4,6 +4,7 @@
 #include "dialog/scrolled.h"
 #include "dialog/window_place.h"
 #include "foundation/lang.h"
+#include "foundation/lang_letters.h"
 
 #include <gdk/gdkkeysyms.h>
 
@@ -142,11 +143,15 @@ void clv_popup_add_yes_no(GtkWidget *popup, const char *text, int yes, int no, b
               *no_button = clv_popup_add_button(popup, no_label, no, !yes_is_default);
     const gunichar letters[] = {g_utf8_get_char(yes_label), '/', g_utf8_get_char(no_label), 0};
     g_autofree char *offer = g_ucs4_to_utf8(letters, -1, nullptr, nullptr, nullptr);
-    if (!text || !strstr(text, offer))
+    if (!text || !(strstr(text, offer) || lang_offers_letters(text)))
         return; // some questions come while the user types: no letter must answer them
     on_event(popup, "key-press-event", [=](GdkEvent *event) {
         const gunichar letter = g_unichar_toupper(gdk_keyval_to_unicode(event->key.keyval));
-        GtkWidget *button = letter == letters[0] ? yes_button : letter == letters[2] ? no_button : nullptr;
+        GtkWidget *button = letter == letters[0]   ? yes_button
+                            : letter == letters[2] ? no_button
+                            : letter == 'Y'        ? yes_button
+                            : letter == 'N'        ? no_button
+                                                   : nullptr;
         if (button)
             gtk_button_clicked(GTK_BUTTON(button));
         return button != nullptr;

@@ -1,5 +1,6 @@
 #include "foundation/lang.h"
 
+#include "foundation/lang_letters.h"
 #include "foundation/lang_table.h"
 #include "foundation/log.h"
 
@@ -62,6 +63,23 @@ bool same_conversions(const char *a, const char *b)
     }
 }
 
+// It is this translation, with values in it.
+bool is_made_of(std::string_view text, const char *translation)
+{
+    for (const char *rest = translation; *translation; translation = rest) {
+        const std::string_view conversion = next_conversion(rest);
+        const std::string_view piece = conversion.empty() ? std::string_view(translation)
+                                                          : std::string_view(translation, conversion.data());
+        const size_t at = text.find(piece);
+        if (at == text.npos)
+            return false;
+        text.remove_prefix(at + piece.size());
+        if (conversion.empty())
+            break;
+    }
+    return true;
+}
+
 const lang_symbol *find_symbol(const std::vector<lang_symbol> &symbols, std::string_view name)
 {
     auto found = std::find_if(symbols.begin(), symbols.end(),
@@ -85,6 +103,14 @@ const char *lang_get_string(const char *group, const char *text, std::source_loc
     if (const lang_entry *entry = english.find(group, text); entry && !entry->text.empty())
         return entry->text.c_str();
     return used.language == english.language ? text : lang_get_str(used, group, text, caller);
+}
+
+bool lang_offers_letters(std::string_view question)
+{
+    return std::ranges::any_of(used_table().entries, [question](const lang_entry &each) {
+        return !each.text.empty() && each.key.find("Y/N") != std::string::npos &&
+               is_made_of(question, each.text.c_str());
+    });
 }
 
 const char *lang_get_string_fmt(const char *group, const char *text, std::source_location caller)
