@@ -69,6 +69,19 @@ GtkWidget *new_index_editor(const drx_par_entry &entry, const char *title)
     return editor;
 }
 
+// A scanner tells its settings back, and has no form for these: each scan would find another text than it was
+// given, and fail.
+void leave_out_untold(GtkEditable *field, const char *typed, int size, int *position)
+{
+    std::string text = size < 0 ? std::string(typed) : std::string(typed, static_cast<size_t>(size));
+    if (std::erase_if(text, [](char c) { return c == '"' || g_ascii_iscntrl(c); }) == 0)
+        return;
+    g_signal_stop_emission_by_name(field, "insert-text");
+    gtk_widget_error_bell(GTK_WIDGET(field));
+    if (!text.empty())
+        gtk_editable_insert_text(field, text.data(), static_cast<int>(text.size()), position);
+}
+
 } // namespace
 
 GtkWidget *set_text_editor_new(const drx_par_entry &entry, const char *title)
@@ -98,5 +111,8 @@ GtkWidget *set_text_editor_new(const drx_par_entry &entry, const char *title)
         clv_set_mask_combo_refresh(editor);
         return editor;
     }
-    return clv_set_str_new();
+    GtkWidget *editor = clv_set_str_new();
+    if (entry.par && entry.par->req)
+        g_signal_connect(editor, "insert-text", G_CALLBACK(leave_out_untold), nullptr);
+    return editor;
 }
