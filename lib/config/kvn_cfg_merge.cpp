@@ -1,10 +1,8 @@
 #include "config/kvn_cfg_merge.h"
 
 #include "config/cfg.h"
+#include "foundation/clv_file.h"
 #include "foundation/log.h"
-
-#include <sys/stat.h>
-#include <tuple>
 
 namespace
 {
@@ -31,18 +29,6 @@ void merge(const kvn_cfg_item &source, kvn_cfg_item &destination, bool replace)
             kvn_cfg_set(*existing, item->type, item->value);
         }
     }
-}
-
-bool is_newer(const char *file, const char *than)
-{
-    struct stat a = {}, b = {};
-    stat(file, &a);
-    stat(than, &b);
-    auto later = [](const timespec &x, const timespec &y) {
-        return std::tie(x.tv_sec, x.tv_nsec) > std::tie(y.tv_sec, y.tv_nsec);
-    };
-    // An installed file keeps the time at which it was made, but is new here all the same.
-    return later(a.st_ctim, b.st_ctim) || later(a.st_mtim, b.st_mtim);
 }
 
 // Of two items of one name: the one to unlink, or null.
@@ -103,7 +89,7 @@ std::shared_ptr<kvn_cfg> kvn_cfg_new_merge_files(const char *source, const char 
 std::shared_ptr<kvn_cfg> kvn_cfg_new_merge_files_if_new(const char *source, const char *destination,
                                                         lock_mode lock)
 {
-    return source && destination && is_newer(source, destination)
+    return source && destination && clv_is_newer(source, destination)
                ? kvn_cfg_new_merge_files(source, destination, lock)
                : kvn_cfg_new(destination, lock);
 }

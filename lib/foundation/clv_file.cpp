@@ -13,6 +13,7 @@
 #include <memory>
 #include <sys/stat.h>
 #include <thread>
+#include <tuple>
 
 namespace
 {
@@ -166,6 +167,18 @@ int clv_copy_to_stream(const char *source, FILE *out, int64_t start)
     return fflush(out) == 0 && (start == 0 || lseek(from.fd, start, SEEK_SET) == start)
                ? copy_bytes(from.fd, fileno(out))
                : 1;
+}
+
+bool clv_is_newer(const char *file, const char *than)
+{
+    struct stat a = {}, b = {};
+    stat(file, &a);
+    stat(than, &b);
+    auto later = [](const timespec &x, const timespec &y) {
+        return std::tie(x.tv_sec, x.tv_nsec) > std::tie(y.tv_sec, y.tv_nsec);
+    };
+    // An installed file keeps the time at which it was made, but is new here all the same.
+    return later(a.st_ctim, b.st_ctim) || later(a.st_mtim, b.st_mtim);
 }
 
 int clv_unlink(const char *path)

@@ -24,6 +24,9 @@ int clv_copy_file(const char *source, const char *destination, unsigned flags = 
 // log line.
 int clv_copy_to_stream(const char *source, FILE *out, int64_t start = 0);
 
+// It has come, or was changed, later than the other one.
+bool clv_is_newer(const char *file, const char *than);
+
 // 0, or -1. A file that is not there counts as removed.
 int clv_unlink(const char *path);
 

@@ -98,7 +98,7 @@ GtkWidget *clv_hotkey_dialog_open(GtkWidget *window, hotkey_table &table, const 
         clv_hotkey_dialog &self = members<clv_hotkey_dialog>(dialog);
         self.table = &table;
         self.file = file;
-        self.kept = name_beside(file, "", ".unsaved");
+        self.kept = name_beside(file, ".", ".unsaved"); // no part of the job, nor of a template
         self.changed = std::move(changed);
         self.editor = clv_hotkey_new(app);
         gtk_box_pack_start(GTK_BOX(clv_dialog_get_user_area(dialog)), self.editor, TRUE, TRUE, 0);
@@ -106,7 +106,8 @@ GtkWidget *clv_hotkey_dialog_open(GtkWidget *window, hotkey_table &table, const 
         if (!clv_hotkey_load_file(self.editor, file.c_str())) {
             clv_dialog_set_status_line(dialog, LINE_ERROR,
                                        lang_get_string("hotkey", "The hotkeys cannot be read"));
-        } else if (clv_exists(self.kept.c_str()) && clv_hotkey_load_file(self.editor, self.kept.c_str())) {
+        } else if (clv_exists(self.kept.c_str()) && !clv_is_newer(file.c_str(), self.kept.c_str()) &&
+                   clv_hotkey_load_file(self.editor, self.kept.c_str())) {
             clv_dialog_set_changed(dialog, true);
             clv_dialog_set_status_line(
                 dialog, LINE_INFO, lang_get_string("hotkey-editor", "Not saved yet when the program ended"));

@@ -241,9 +241,8 @@ void clv_signal_hotkey::reload_view()
 void clv_signal_hotkey::find_unsaved()
 {
     const auto sets = hotkey_page_sets();
-    const auto found = std::ranges::find_if(sets, [this](const hotkey_page_set &one) {
-        return clv_exists(hotkey_view_unsaved(view, one).c_str());
-    });
+    const auto found = std::ranges::find_if(
+        sets, [this](const hotkey_page_set &one) { return hotkey_view_has_unsaved(view, one); });
     if (found != sets.end())
         gtk_combo_box_set_active(GTK_COMBO_BOX(set_combo), static_cast<int>(found - sets.begin()));
 }
@@ -272,8 +271,8 @@ void clv_signal_hotkey::load()
     clv_hotkey_list_set_others(composer.list, std::move(others));
     std::optional<hotkey_src> src = hotkey_view_load(shown(), page_set());
     const std::string unsaved = hotkey_view_unsaved(view, page_set());
-    const auto kept =
-        src && clv_exists(unsaved.c_str()) ? clv_hotkey_list_load(unsaved.c_str()) : std::nullopt;
+    const auto kept = src && hotkey_view_has_unsaved(view, page_set()) ? clv_hotkey_list_load(unsaved.c_str())
+                                                                       : std::nullopt;
     if (kept)
         src = kept;
     clv_hotkey_list_set(composer.list, src.value_or(hotkey_src()));

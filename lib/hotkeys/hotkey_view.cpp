@@ -74,6 +74,12 @@ std::string hotkey_view_unsaved(const std::string &view, const hotkey_page_set &
     return own_folder(view) + "/scripte-src/" + set.name + ".unsaved";
 }
 
+bool hotkey_view_has_unsaved(const std::string &view, const hotkey_page_set &set)
+{
+    const std::string unsaved = hotkey_view_unsaved(view, set);
+    return clv_exists(unsaved.c_str()) && !clv_is_newer(source_of(view, set).c_str(), unsaved.c_str());
+}
+
 int hotkey_view_copy(const std::string &from, const std::string &to)
 {
     namespace fs = std::filesystem;

@@ -26,6 +26,7 @@ std::string hotkey_view_text(const std::string &view, const hotkey_page_set &set
 int hotkey_view_save(const std::string &view, const hotkey_page_set &set, const hotkey_src &src);
 // Beside its file: what the editor held unsaved when the program ended.
 std::string hotkey_view_unsaved(const std::string &view, const hotkey_page_set &set);
+bool hotkey_view_has_unsaved(const std::string &view, const hotkey_page_set &set); // nobody has saved since
 // All that the one view shows, for a new one. Not 0: as above.
 int hotkey_view_copy(const std::string &from, const std::string &to);
 // Its page for a browser. The path, or empty: it could not be written.

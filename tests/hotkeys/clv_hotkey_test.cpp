@@ -1,6 +1,8 @@
 #include "hotkeys/clv_hotkey.h"
 
 #include "commands/activity.h"
+#include "dialog/clv_dialog.h"
+#include "dialog/unsaved.h"
 #include "dialog/user.h"
 #include "hotkeys/clv_hotkey_box.h"
 #include "hotkeys/clv_hotkey_dialog.h"
@@ -78,6 +80,31 @@ TEST(clv_hotkey_dialog, uses_what_is_edited_until_it_is_discarded)
     gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Close")));
     EXPECT_EQ(table.file().keys.size(), 1u);
     EXPECT_GE(changes, 2);
+    gtk_widget_destroy(window);
+}
+
+TEST(clv_hotkey_dialog, keeps_what_was_not_saved_until_somebody_has_saved)
+{
+    const temp_folder folder;
+    const std::string text = "hotkey \"Scan\" 0xffc2 0x0 \"ctrl scan single;\"\n",
+                      file = folder.file("kvn-hotkeys", text);
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_widget_show(window);
+    hotkey_table table(window);
+    const auto has_changes = [&](const char *message = nullptr) {
+        GtkWidget *const dialog = clv_hotkey_dialog_open(
+            window, table, file, HOTKEY_APP_KVN, [] {}, message);
+        const bool has = clv_dialog_get_changed(dialog);
+        unsaved_keep_all(); // the session ends
+        gtk_widget_destroy(dialog);
+        return has;
+    };
+    EXPECT_TRUE(has_changes(" signal \"signal-x\";"));
+    EXPECT_TRUE(has_changes());
+    for (const auto &each : std::filesystem::directory_iterator(folder.path())) // else it gets into templates
+        EXPECT_TRUE(each.path() == file || each.path().filename().string().starts_with(".")) << each.path();
+    folder.file("kvn-hotkeys", text + text);
+    EXPECT_FALSE(has_changes()) << "they are older";
     gtk_widget_destroy(window);
 }
 
