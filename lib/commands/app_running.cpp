@@ -1,6 +1,7 @@
 #include "commands/app_running.h"
 
 #include "commands/activity.h"
+#include "commands/errand.h"
 #include "commands/signal_hook.h"
 #include "commands/user_talk.h"
 #include "foundation/app_signal.h"
@@ -40,20 +41,12 @@ std::string answer(int result, const std::vector<std::string> &told = {})
     return text;
 }
 
-// The command that is being carried out.
-struct running_command {
-    one_instance::sender from = {};
-    unsigned scans = 0; // that had begun before
-    int depth = 0;      // of the main loops: what a person does in one below is his
-} now_running;
-
-// It was done. Who scans a page wants to know whether that comes.
-std::string answer_done()
+// It was done. Who scans a page wants to know whether that comes. `scans`: that had begun before.
+std::string answer_done(unsigned scans)
 {
     const unsigned last = activity_scans();
-    return last == now_running.scans || !activity_is_single_scan()
-               ? answer(COMMAND_DONE)
-               : answer(SCAN_BEGUN, {std::to_string(last)});
+    return last == scans || !activity_is_single_scan() ? answer(COMMAND_DONE)
+                                                       : answer(SCAN_BEGUN, {std::to_string(last)});
 }
 
 std::string answer_scan(const std::string &number) // as above
@@ -75,18 +68,20 @@ std::string send(const std::string &signal, const char *message)
         return answer(COME_AGAIN);
     LogPrint(LOG_TIME, "app_command: >%s< >%s<\n", signal.c_str(), message ? message : "");
     const bool is_heard = signal_hook_hears(signal.c_str());
+    const unsigned scans = activity_scans();
     const user_messages_kept told; // nobody may be here who reads them
     const int result = signal_hook_send(signal.c_str(), message, SIGNAL_FROM_OUTSIDE);
     return !is_heard     ? answer(COMMAND_NOT_HEARD)
-           : result == 0 ? answer_done()
+           : result == 0 ? answer_done(scans)
                          : answer(COMMAND_FAILED, told.texts);
 }
 
 std::string press(const std::string &button, const char *message)
 {
+    const unsigned scans = activity_scans();
     const user_messages_kept told;
     switch (signal_hook_script_remote(button.c_str(), message)) {
-    case REMOTE_PRESSED: return answer_done();
+    case REMOTE_PRESSED: return answer_done(scans);
     case REMOTE_FAILED: return answer(COMMAND_FAILED, told.texts);
     default: return answer(signal_hook_has_to_wait(nullptr) ? COME_AGAIN : int{COMMAND_NOT_HEARD});
     }
@@ -121,10 +116,12 @@ std::string receive(const std::string &name, const std::string &text, const one_
         return answer(COMMAND_NO_WINDOW);
     }
     if (text.starts_with(COMMAND)) {
-        const auto outer = std::exchange(now_running, {from, activity_scans(), g_main_depth()});
-        std::string done = command(text.substr(COMMAND.size()));
-        now_running = outer;
-        return done;
+        const auto end = [go_on = from.go_on](const std::string &error) {
+            go_on(error.empty() ? answer(COMMAND_DONE) : answer(COMMAND_FAILED, {error}));
+        };
+        const errand_turn turn(
+            std::make_shared<errand>(errand{.is_unattended = true, .sender = from.process, .end = end}));
+        return command(text.substr(COMMAND.size()));
     }
     if (text.starts_with(SCAN))
         return answer_scan(text.substr(SCAN.size()));
@@ -174,19 +171,16 @@ void app_running_set_raise(std::function<void()> raise, const char *name)
     raise_window[name] = std::move(raise);
 }
 
-std::optional<int> app_command_sender()
+int app_command_sender()
 {
-    const bool is_its = now_running.from.go_on && now_running.depth == g_main_depth();
-    return is_its ? std::optional(now_running.from.process) : std::nullopt;
+    const errand_ptr now = errand_now();
+    return now ? now->sender : 0;
 }
 
 std::function<void(const std::string &error)> app_command_end()
 {
-    if (!app_command_sender())
-        return [](const std::string &) {};
-    return [go_on = now_running.from.go_on](const std::string &error) {
-        go_on(error.empty() ? answer(COMMAND_DONE) : answer(COMMAND_FAILED, {error}));
-    };
+    const errand_ptr now = errand_now();
+    return now && now->end ? now->end : [](const std::string &) {};
 }
 
 int app_command_send(const char *name, const std::string &text, std::string *why)

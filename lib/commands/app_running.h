@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <optional>
 #include <string>
 
 // Every program with a window runs once for each user. The first one listens under its window name, such as
@@ -29,8 +28,8 @@ int app_command_send(const char *name, const std::string &text, std::string *why
 
 // ---- for who carries out such a command ----
 
-// The process that has sent it, and waits for it. Nothing: what runs now does not come from another program.
-std::optional<int> app_command_sender();
+// The process that has sent it, and waits for it. 0: what runs now does not come from another program.
+int app_command_sender();
 // Its sender need not wait until the functions below have returned, where others may run a main loop. To be
 // asked for at the beginning; takes what has gone wrong, or nothing.
 std::function<void(const std::string &error)> app_command_end();

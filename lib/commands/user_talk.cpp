@@ -1,16 +1,24 @@
 #include "commands/user_talk.h"
 
+#include "commands/errand.h"
 #include "foundation/log.h"
 
 #include <cstdio>
-#include <glib.h>
 #include <utility>
 
 namespace
 {
 
 user_talk_hooks windows;
-thread_local user_messages_kept *keeper; // null: the user reads them
+
+errand_ptr kept_in(std::vector<std::string> &texts)
+{
+    const errand_ptr now = errand_now();
+    const auto its = now ? std::make_shared<errand>(*now) : std::make_shared<errand>();
+    its->kept = &texts;
+    its->keeper = std::this_thread::get_id();
+    return its;
+}
 
 } // namespace
 
@@ -32,16 +40,18 @@ void user_message(const char *text)
         fprintf(stderr, "%s\n", text);
 }
 
-user_messages_kept::user_messages_kept() : outer_(std::exchange(keeper, this)), depth_(g_main_depth()) {}
-user_messages_kept::~user_messages_kept() { keeper = outer_; }
+user_messages_kept::user_messages_kept() : its_(kept_in(texts)), turn_(its_) {}
+user_messages_kept::~user_messages_kept() { its_->kept = nullptr; } // what it has left to others goes on
 
 bool user_messages_kept::keep(const char *text)
 {
-    if (!keeper || keeper->depth_ != g_main_depth())
+    const errand_ptr now = errand_now();
+    const std::thread::id nobody, here = std::this_thread::get_id();
+    if (!now || (now->keeper != nobody && now->keeper != here)) // the windows come back here on that thread
         return false;
-    if (keeper->texts.empty() || keeper->texts.back() != text) // a line and a window have the same
-        keeper->texts.emplace_back(text);
-    return true;
+    if (now->kept && (now->kept->empty() || now->kept->back() != text)) // a line and a window have the same
+        now->kept->emplace_back(text);
+    return now->kept || now->is_unattended;
 }
 
 bool user_ask(const char *text, bool otherwise) { return windows.ask && windows.ask(text, otherwise); }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/errand.h"
+
 #include <functional>
 #include <stop_token>
 #include <string>
@@ -21,8 +23,7 @@ void user_message(const char *text);
 void user_wait(const std::function<void(const std::stop_token &stop)> &work);
 
 // Collects the messages that its thread has for the user, instead of showing them, for as long as it lives:
-// its owner shows them where the user looks. Messages that come up in a main loop below, while the thread
-// waits for something, are shown as always.
+// its owner shows them where the user looks.
 class user_messages_kept
 {
 public:
@@ -31,14 +32,14 @@ public:
     user_messages_kept(const user_messages_kept &) = delete;
     user_messages_kept &operator=(const user_messages_kept &) = delete;
 
-    // For who shows messages himself: true when this one stays here, and nobody has to read it.
+    // For who shows messages himself: true when nobody has to read this one, or nobody may be here who does.
     static bool keep(const char *text);
 
     std::vector<std::string> texts;
 
 private:
-    user_messages_kept *const outer_;
-    const int depth_; // of the main loops
+    const errand_ptr its_;
+    const errand_turn turn_;
 };
 
 bool user_ask(const char *text, bool otherwise);

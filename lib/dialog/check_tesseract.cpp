@@ -1,5 +1,7 @@
 #include "dialog/check_tesseract.h"
 
+#include "commands/errand.h"
+#include "commands/user_talk.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_popup.h"
 #include "dialog/icon.h"
@@ -30,6 +32,11 @@ int check_tesseract_options(GtkWidget *parent, bool needs_pdf, uint32_t present)
     if (!no_ocr && !no_pdf)
         return 0;
 
+    if (is_unattended()) {
+        user_message(no_ocr ? lang_get_string("kvn-options", "INFO: Please install tesseract")
+                            : lang_get_string("kvn-options", "INFO: Please install PDFtk"));
+        return no_ocr + no_pdf;
+    }
     GtkWidget *popup = clv_popup_new();
     gtk_window_set_title(GTK_WINDOW(popup), lang_get_string("common", "Info"));
     clv_popup_set_icon(popup, icon_get("dlg_info"));

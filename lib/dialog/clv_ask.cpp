@@ -1,5 +1,6 @@
 #include "dialog/clv_ask.h"
 
+#include "commands/errand.h"
 #include "commands/user_talk.h"
 #include "dialog/clv_popup.h"
 #include "dialog/clv_status.h"
@@ -73,6 +74,18 @@ GtkWidget *new_message(GtkWidget *icon, const char *text, const clv_msg_options 
     return popup;
 }
 
+// What another program has begun waits for nobody: a message goes to that program, and into the status line.
+bool is_kept(const char *text)
+{
+    if (!user_messages_kept::keep(text))
+        return false;
+    clv_status_put(nullptr, text, CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+    return true;
+}
+
+// Nor does it ask anybody: then nothing is done that somebody would have to agree to.
+bool is_answered(const char *question) { return is_unattended() && is_kept(question); }
+
 } // namespace
 
 void clv_save_log(GtkWidget *parent)
@@ -89,8 +102,8 @@ void clv_save_log(GtkWidget *parent)
 
 void clv_status_msg(GtkWidget *parent, GtkWidget *icon, const char *text, const clv_msg_options &options)
 {
-    if (user_messages_kept::keep(text))
-        return (void)clv_status_put(nullptr, text, CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
+    if (is_kept(text))
+        return;
     GtkWidget *popup = new_message(icon, text, options);
     const std::stop_callback at_stop(options.stop, [popup] { destroy_from_thread(popup); });
     if (parent)
@@ -103,9 +116,8 @@ void clv_msg_box(GtkWidget *parent, const char *text)
 {
     if (!text)
         text = "Info";
-    if (user_messages_kept::keep(text))
-        return (void)clv_status_put(nullptr, text, CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
-    clv_popup_show(new_message(icon_get("dlg_info"), text), parent);
+    if (!is_kept(text))
+        clv_popup_show(new_message(icon_get("dlg_info"), text), parent);
 }
 
 bool clv_status_is_msg(GtkWidget *window) { return !strcmp(G_OBJECT_TYPE_NAME(window), "ClvMsg"); }
@@ -115,6 +127,8 @@ bool clv_yes_no(GtkWidget *parent, const char *text, const clv_question &questio
     enum { YES, NO };
     if (!text)
         text = "message";
+    if (is_answered(text))
+        return false;
     GtkWidget *popup = new_popup("ClvYesNo", question.icon ? question.icon : icon_get("dlg_question"), text);
     if (question.title)
         gtk_window_set_title(GTK_WINDOW(popup), question.title);
@@ -127,6 +141,8 @@ bool clv_yes_no(GtkWidget *parent, const char *text, const clv_question &questio
 int clv_status_ask(GtkWidget *parent, GtkWidget *icon, const char *text,
                    const std::vector<clv_answer> &answers)
 {
+    if (is_answered(text))
+        return -1;
     GtkWidget *popup = new_popup("ClvAsk", icon, text);
     for (const clv_answer &row : answers)
         clv_popup_add_button(popup, row.label, row.id, &row == &answers.front());
@@ -139,8 +155,10 @@ int clv_status_ask(GtkWidget *parent, GtkWidget *icon, const char *text,
 // Code without windows mostly has bad news.
 void popup_tell(const char *text)
 {
-    if (!user_messages_kept::keep(text))
-        gui_call([text] { clv_popup_run(new_message(icon_get("dlg_warning"), text), clv_active_window()); });
+    gui_call([text] {
+        if (!is_kept(text))
+            clv_popup_run(new_message(icon_get("dlg_warning"), text), clv_active_window());
+    });
 }
 
 bool popup_ask(const char *text, bool return_means_yes)

@@ -11,7 +11,8 @@ class modal_loop
 {
 public:
     // `window` stands above the window of `parent`, which waits, for as long as the loop runs. With null it
-    // stands alone, and the others can be used unless it is modal itself.
+    // stands above the one that waits for an answer. Where none does, it stands alone, and the others can be
+    // used unless it is modal itself.
     modal_loop(GtkWidget *window, GtkWidget *parent);
     ~modal_loop();
     modal_loop(const modal_loop &) = delete;

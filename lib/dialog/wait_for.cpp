@@ -14,22 +14,27 @@ bool wait_for(const std::function<void(const std::stop_token &stop)> &work)
     }
     GtkWidget *shield = gtk_window_new(GTK_WINDOW_POPUP); // never shown; it takes all input away
     gtk_widget_realize(shield);
-    bool done = false;
+    std::stop_source stop;
+    bool has_ended = false, done = false;
     {
         modal_loop loop(shield, nullptr);
-        worker background; // its end stops the work
+        worker background;
         on_event(shield, "key-press-event", [&](GdkEvent *event) {
             if (event->key.keyval == GDK_KEY_Escape)
-                loop.quit();
+                stop.request_stop();
             return true;
         });
-        background.run([&work](const std::stop_token &stop) { return work(stop), true; },
+        background.run([&](const std::stop_token &) { return work(stop.get_token()), true; },
                        [&](bool is_done) {
-                           done = is_done;
+                           has_ended = true;
+                           done = is_done && !stop.stop_requested();
                            loop.quit();
                        });
         gtk_grab_add(shield);
         loop.run();
+        stop.request_stop(); // the program ends
+        while (!has_ended)
+            g_main_context_iteration(nullptr, TRUE);
         gtk_grab_remove(shield);
     }
     gtk_widget_destroy(shield);

@@ -36,7 +36,26 @@ void put_above(GtkWidget *full_screen, GtkWidget *window)
     gtk_window_set_modal(top, TRUE);
 }
 
+GQuark always_key()
+{
+    static const GQuark key = g_quark_from_static_string("kvn-works-always");
+    return key;
+}
+
+// Of another window than the one that waits, which has got the click.
+GtkWidget *always_at(const GdkEventButton &click)
+{
+    gpointer at = nullptr;
+    gdk_window_get_user_data(click.window, &at);
+    for (GtkWidget *each = GTK_WIDGET(at); each; each = gtk_widget_get_parent(each))
+        if (g_object_get_qdata(G_OBJECT(each), always_key()))
+            return gtk_widget_is_sensitive(each) && GTK_IS_BUTTON(at) ? GTK_WIDGET(at) : nullptr;
+    return nullptr;
+}
+
 } // namespace
+
+void window_front_always(GtkWidget *button) { g_object_set_qdata(G_OBJECT(button), always_key(), button); }
 
 void window_fill_screen(GtkWidget *window, GtkWidget *widget)
 {
@@ -75,9 +94,17 @@ void window_front_init()
     };
     // Clicks on a window that waits come to the one that it waits for, which may lie behind it.
     klass->button_press_event = [](GtkWidget *window, GdkEventButton *event) -> gboolean {
-        if (gtk_window_get_window_type(GTK_WINDOW(window)) == GTK_WINDOW_TOPLEVEL &&
-            gdk_window_get_toplevel(event->window) != gtk_widget_get_window(window))
+        if (gdk_window_get_toplevel(event->window) == gtk_widget_get_window(window))
+            return FALSE;
+        if (GtkWidget *const button = always_at(*event))
+            gtk_button_clicked(GTK_BUTTON(button));
+        else if (gtk_window_get_window_type(GTK_WINDOW(window)) == GTK_WINDOW_TOPLEVEL)
             window_to_front(window);
         return FALSE;
+    };
+    static const auto press_key = klass->key_press_event;
+    klass->key_press_event = [](GtkWidget *window, GdkEventKey *key) -> gboolean {
+        return press_key(window, key) || (window_unused_key && !gtk_window_get_modal(GTK_WINDOW(window)) &&
+                                          window_unused_key(window, *key));
     };
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <gtk/gtk.h>
 
 // Which window lies in front, so that each question is seen by whom it waits for.
@@ -10,5 +11,12 @@ void window_fill_screen(GtkWidget *window, GtkWidget *widget);
 
 // Brings it to the front with the keyboard, also while the user works in another program.
 void window_to_front(GtkWidget *window);
+
+// For a button that stops what runs: a click works also while another window waits for an answer.
+void window_front_always(GtkWidget *button);
+
+// A key that the window has no use for, one that stays open beside others. True: it was used. The hotkeys
+// fill it.
+inline std::function<bool(GtkWidget *window, GdkEventKey &key)> window_unused_key;
 
 void window_front_init(); // once, before there are windows

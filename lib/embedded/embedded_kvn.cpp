@@ -15,7 +15,6 @@
 #include "script/script_module.h"
 #include "script/script_signal_send.h"
 #include "script/signal_call.h"
-#include "script/signal_program.h"
 #include "windows/embedded_dialog.h"
 
 namespace
@@ -24,12 +23,13 @@ namespace
 int send_to_window(const char *signal, const char *message, const std::stop_token &stop)
 {
     int result = 1;
-    gui_call(of_this_program([&] {
-                 if (embedded_dialog_window())
-                     result = kvn_script_signal_send(
-                         {.name = signal, .message = message, .origin = SIGNAL_FROM_SCRIPT});
-             }),
-             stop);
+    gui_call(
+        [&] {
+            if (embedded_dialog_window())
+                result = kvn_script_signal_send(
+                    {.name = signal, .message = message, .origin = SIGNAL_FROM_SCRIPT});
+        },
+        stop);
     return result;
 }
 
@@ -94,7 +94,7 @@ std::string KvnGetScannerID(const std::stop_token &stop)
 
 int KvnSelectScanner(const char *id, const std::stop_token &stop)
 {
-    const std::string message = drx_encode_querry_fmt_strdup('&', {{"ScannerId", id}, {"name", "yes"}});
+    const std::string message = drx_encode_querry_fmt_strdup('&', {{"ScannerId", id}, {"connect", "yes"}});
     return send_to_window("signal-kvn-scanner-select", message.c_str(), stop);
 }
 

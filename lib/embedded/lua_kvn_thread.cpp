@@ -1,7 +1,7 @@
 #include "embedded/lua_kvn_thread.h"
 
 #include "commands/activity.h"
-#include "commands/app_running.h"
+#include "commands/errand.h"
 #include "embedded/lua_functions.h"
 #include "embedded/lua_script.h"
 #include "foundation/app_stop.h"
@@ -12,7 +12,6 @@
 #include "platform/worker.h"
 #include "scanner/drx_encode.h"
 #include "script/script_signal.h"
-#include "script/signal_program.h"
 
 #include <chrono>
 #include <condition_variable>
@@ -122,12 +121,13 @@ lua_kvn_thread::~lua_kvn_thread()
     const auto end = std::make_shared<std::promise<void>>();
     const std::future<void> over = end->get_future();
     const bool started = start_thread([end, its = its] {
+        const gui_caller caller(its.get());
         its->wait();
         its->script.reset();
         end->set_value();
     });
     if (started)
-        gui_call_while([&over] {
+        gui_call_while(its.get(), [&over] {
             if (over.wait_for(std::chrono::seconds(2)) != std::future_status::ready)
                 LogPrint(LOG_TIME, "A script does not end, and is left alone\n");
         });
@@ -157,11 +157,12 @@ lua_start lua_kvn_thread_exec(lua_kvn_thread &runner, const char *function,
     }
     const bool started =
         start_thread([its, active = std::make_shared<running>(ACTIVE_LUA), ended = std::move(ended),
-                      gone = runner.gone.get_token(), is_unattended = app_command_sender().has_value(),
+                      gone = runner.gone.get_token(), whose = errand_of_program(),
                       name = function ? std::optional<std::string>(function) : std::nullopt]() mutable {
+            const gui_caller caller(its.get());
             std::string error = "unknown"; // where it has thrown
             {
-                const program_turn turn(std::make_shared<program_life>(is_unattended));
+                const errand_turn turn(std::exchange(whose, nullptr));
                 run_work([&] { error = its->run(name); });
             }
             active = nullptr;
@@ -188,5 +189,5 @@ void lua_kvn_tell(const std::string &error)
 
 void lua_kvn_thread_wait(lua_kvn_thread &runner)
 {
-    gui_call_while([its = runner.its] { its->wait(); });
+    gui_call_while(runner.its.get(), [its = runner.its] { its->wait(); });
 }

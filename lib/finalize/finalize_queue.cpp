@@ -125,7 +125,7 @@ finalize_queue::~finalize_queue()
     power_ = POWER_NONE;
     if (worker_) {
         worker_->stop(FINALIZE_THREAD_DESTROY);
-        gui_call_while([this] { worker_->wait(); });
+        worker_->wait();
         apply_reports(); // it may just have finished
     }
     mailbox_->queue = nullptr;

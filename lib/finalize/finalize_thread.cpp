@@ -4,6 +4,7 @@
 #include "finalize/finalize_create_job_file.h"
 #include "finalize/finalize_exec.h"
 #include "foundation/log.h"
+#include "platform/gui_call.h"
 
 #include <new>
 #include <system_error>
@@ -22,7 +23,7 @@ finalize_thread::~finalize_thread()
 void finalize_thread::wait()
 {
     if (thread_.joinable())
-        thread_.join();
+        gui_call_while(this, [this] { thread_.join(); });
 }
 
 bool finalize_thread::start()
@@ -54,6 +55,7 @@ void finalize_thread::stop(finalize_request cause)
 
 void finalize_thread::run()
 {
+    const gui_caller its(this);
     finalize_report last;
     try {
         last = work();

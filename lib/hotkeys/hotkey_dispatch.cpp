@@ -1,6 +1,7 @@
 #include "hotkeys/hotkey_dispatch.h"
 
 #include "commands/activity.h"
+#include "commands/errand.h"
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
@@ -8,6 +9,7 @@
 #include "dialog/full_screen.h"
 #include "dialog/icon.h"
 #include "dialog/widget_class.h"
+#include "dialog/window_front.h"
 #include "foundation/lang.h"
 #include "hotkeys/hotkey_keys.h"
 #include "hotkeys/signal_hotkey_run.h"
@@ -48,10 +50,13 @@ struct listening {
 };
 std::vector<listening> listeners;
 
-// What Escape ends before it leaves anything.
-bool something_runs()
+unsigned stopped = 0; // of activity_kind: what Escape has stopped, as long as it has not ended
+
+// What Escape ends before it leaves anything. In a window of a program's own it is the answer to that.
+unsigned what_runs()
 {
-    return waiting || activities() & ~activities_ending() & (ACTIVE_WORK | ACTIVE_HOTKEY | ACTIVE_LUA);
+    const unsigned programs = program_waits() ? 0u : unsigned{ACTIVE_HOTKEY} | ACTIVE_LUA;
+    return activities() & ~activities_ending() & ~stopped & (ACTIVE_WORK | programs);
 }
 
 // Keys go to the window that asks; a pedal knows no window, and has to wait, too.
@@ -107,6 +112,7 @@ void run(const press &now)
 
 void run_waiting()
 {
+    stopped &= activities();
     if (global_prop.exiting)
         waiting.reset();
     if (waiting && is_asked()) { // behind an answer, it would come late, and maybe on another page
@@ -145,10 +151,9 @@ bool press_key(GtkWidget *window, const GdkEventKey &key, const hotkey_find_key 
 {
     const bool repeat = is_repeat(key);
     if (key.keyval == GDK_KEY_Escape) {
-        if (escape_leaves && !something_runs())
-            return false;
-        hotkey_dispatch_stop();
-        return true;
+        if (!escape_leaves)
+            hotkey_dispatch_stop();
+        return !escape_leaves;
     }
     if (is_typing(window, key))
         return false;
@@ -157,9 +162,22 @@ bool press_key(GtkWidget *window, const GdkEventKey &key, const hotkey_find_key 
         repeat);
 }
 
+// Comes before every window. A message, or a question, may be open while sheet after sheet is taken in: the
+// first Escape stops that, the next one is for the window.
+gint look_at_key(GtkWidget *at, GdkEventKey *key, gpointer)
+{
+    if (key->type == GDK_KEY_RELEASE)
+        held = {};
+    if (key->type != GDK_KEY_PRESS || key->keyval != GDK_KEY_Escape || (!waiting && !what_runs()))
+        return FALSE;
+    stopped |= what_runs();
+    hotkey_dispatch_stop();
+    return gtk_widget_get_mapped(gtk_widget_get_toplevel(at)); // else it ends a wait that nobody sees
+}
+
 hotkey_listener listen(GtkWidget *window, hotkey_find_key find, bool escape_leaves)
 {
-    const auto release = [](GdkEvent *) {
+    const auto let_go = [](GdkEvent *) {
         held = {};
         return false;
     };
@@ -169,8 +187,7 @@ hotkey_listener listen(GtkWidget *window, hotkey_find_key find, bool escape_leav
     listeners.push_back({window, press, std::move(find)});
     on_signal(window, "destroy",
               [press] { std::erase_if(listeners, [=](auto &one) { return one.press == press; }); });
-    return {press, on_event(window, "key-release-event", release),
-            on_event(window, "focus-out-event", release)};
+    return {press, on_event(window, "focus-out-event", let_go)};
 }
 
 void share_keys(GtkWidget *window, GtkWidget *of)
@@ -183,6 +200,27 @@ void share_keys(GtkWidget *window, GtkWidget *of)
         return action;
     };
     listen(window, find, true);
+}
+
+// Beside the pages, such as the settings of the scanner, a window leaves them their keys.
+bool use_for_pages(GtkWidget *window, GdkEventKey &key)
+{
+    const auto listens = [](GtkWidget *at) {
+        return std::ranges::find(listeners, at, &listening::window) != listeners.end();
+    };
+    GtkWidget *pages = window;
+    while (pages && !listens(pages))
+        pages = GTK_WIDGET(gtk_window_get_transient_for(GTK_WINDOW(pages)));
+    if (!pages && !listeners.empty())
+        pages = listeners.front().window;
+    if (!pages || pages == window || key.keyval == GDK_KEY_Escape)
+        return false;
+    const std::vector<listening> all = listeners; // what a key does may end one
+    return std::ranges::any_of(all,
+                               [&](const listening &one) {
+                                   return one.window == pages && press_key(window, key, one.find, true);
+                               }) ||
+           gtk_window_activate_key(GTK_WINDOW(pages), &key);
 }
 
 } // namespace
@@ -239,7 +277,7 @@ hotkey_listener hotkey_listen(GtkWidget *window, hotkey_find_key find)
 void hotkey_unlisten(GtkWidget *window, const hotkey_listener &listener)
 {
     std::erase_if(listeners, [&](const listening &one) { return one.press == listener.press; });
-    for (gulong handler : {listener.press, listener.release, listener.focus})
+    for (gulong handler : {listener.press, listener.focus})
         if (g_signal_handler_is_connected(window, handler))
             g_signal_handler_disconnect(window, handler);
 }
@@ -253,6 +291,8 @@ void hotkey_start()
         return;
     signal_hotkey_thread_init(signal_hotkey_pause);
     full_screen_share_keys = share_keys;
+    window_unused_key = use_for_pages;
+    gtk_key_snooper_install(look_at_key, nullptr);
     activity_listen([] { gui_post(run_waiting); });
     kvn_script_signal_follow(nullptr, {{"signal-script-state-changed", run_waiting}});
 }

@@ -32,7 +32,7 @@ void hotkey_tell(const char *text);
 // belongs to the text field that has the focus. `listener` ends it: all that it listens to goes with it.
 using hotkey_find_key = std::function<hotkey_action(unsigned key_value, unsigned state)>;
 struct hotkey_listener {
-    gulong press, release, focus;
+    gulong press, focus;
 };
 hotkey_listener hotkey_listen(GtkWidget *window, hotkey_find_key find);
 void hotkey_unlisten(GtkWidget *window, const hotkey_listener &listener);

@@ -1,6 +1,7 @@
 #include "hotkeys/signal_hotkey_run.h"
 
 #include "commands/activity.h"
+#include "commands/errand.h"
 #include "commands/signal_hook.h"
 #include "commands/user_talk.h"
 #include "config/global_prop.h"
@@ -51,11 +52,8 @@ void log_step(size_t pc, const std::string &step)
 class program_run
 {
 public:
-    program_run(signal_hotkey_ptr program, std::stop_token stop, bool is_unattended)
-        : program_(std::move(program)),
-          stop_(std::move(stop)),
-          life_(std::make_shared<program_life>(is_unattended)),
-          rounds_(program_->cmds.size())
+    program_run(signal_hotkey_ptr program, std::stop_token stop)
+        : program_(std::move(program)), stop_(std::move(stop)), rounds_(program_->cmds.size())
     {
     }
 
@@ -82,7 +80,6 @@ public:
 private:
     const signal_hotkey_ptr program_;
     const std::stop_token stop_;
-    const std::shared_ptr<program_life> life_;
     std::vector<int> rounds_;  // how often each UNTIL was reached
     std::vector<size_t> open_; // the catches of the blocks it is in
     bool broken_ = false;
@@ -111,10 +108,7 @@ private:
         switch (now.cmd) {
         case cmd::SIGNAL:
         case cmd::PAUSE: {
-            const auto step = [program = program_, life = life_, pc] {
-                const program_turn turn(life);
-                do_step(program->cmds[pc]);
-            };
+            const auto step = [program = program_, pc] { do_step(program->cmds[pc]); };
             gui_ask(step, handler_ ? std::stop_token() : stop_);
             break;
         }
@@ -157,7 +151,7 @@ public:
         std::lock_guard lock(mutex_);
         running_.request_stop();
         next_ = std::move(program);
-        next_is_unattended_ = is_unattended();
+        next_errand_ = errand_of_program();
         next_active_ = running(ACTIVE_HOTKEY);
         next_active_.is_single(goes_straight_to_its_end(*next_));
         if (!thread_.joinable())
@@ -170,6 +164,7 @@ public:
         std::lock_guard lock(mutex_);
         running_.request_stop();
         next_ = nullptr;
+        next_errand_ = nullptr;
         next_active_ = {};
     }
 
@@ -177,7 +172,7 @@ private:
     std::mutex mutex_;
     std::condition_variable_any changed_;
     signal_hotkey_ptr next_;
-    bool next_is_unattended_ = false;
+    errand_ptr next_errand_;
     running next_active_;
     std::stop_source running_;
     std::jthread thread_; // the last member: it uses the others
@@ -189,7 +184,8 @@ private:
             running_ = {};
             running active = std::move(next_active_);
             {
-                program_run program(std::exchange(next_, nullptr), running_.get_token(), next_is_unattended_);
+                program_run program(std::exchange(next_, nullptr), running_.get_token());
+                const errand_turn turn(std::exchange(next_errand_, nullptr));
                 lock.unlock();
                 run_work([&program] { program.run(); });
             }
@@ -238,8 +234,12 @@ int signal_hotkey_execute_str(const char *text)
 
 int signal_hotkey_execute_file(const char *path)
 {
-    const auto text = clv_read_file(path);
-    return text ? signal_hotkey_execute_str(text->c_str()) : 1;
+    if (const auto text = clv_read_file(path))
+        return signal_hotkey_execute_str(text->c_str());
+    user_message(
+        (lang_get_string("signal-edit", "The file cannot be read or written:") + ("\n" + std::string(path)))
+            .c_str());
+    return 1;
 }
 
 int signal_hotkey_get_interuptable() { return interuptable; }

@@ -20,7 +20,7 @@ unsigned signal_hotkey_stops(); // how often: also a scan that fails does it
 void signal_hotkey_wait();      // until none runs; not for the GUI thread
 
 int signal_hotkey_execute_str(const char *text);
-int signal_hotkey_execute_file(const char *path); // 1, too: it cannot be read
+int signal_hotkey_execute_file(const char *path); // 1, and told, too: it cannot be read
 
 // What the running program says of being interrupted: 1 it may be, 0 it may not, -1 nothing.
 int signal_hotkey_get_interuptable();

@@ -1,6 +1,7 @@
 #include "img-window/clv_img_mng_members.h"
 
 #include "commands/app_running.h"
+#include "commands/errand.h"
 #include "dialog/wait_for.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
@@ -8,7 +9,6 @@
 #include "script/clv_status_signal.h"
 #include "script/elements.h"
 #include "script/signal_command.h"
-#include "script/signal_program.h"
 
 // Pages that scripts, other programs and the scanner of a layout put here, a signal for each step.
 
@@ -52,8 +52,8 @@ std::function<void()> clv_img_mng::give_up_producer()
 
 void clv_img_mng::await_next_step()
 {
-    producing_script = std::make_unique<script_watch>(app_command_sender().value_or(0), give_up_producer(),
-                                                      producing_script.get());
+    producing_script =
+        std::make_unique<script_watch>(app_command_sender(), give_up_producer(), producing_script.get());
 }
 
 int clv_img_mng::end(bool commit)

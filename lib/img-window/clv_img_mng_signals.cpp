@@ -1,5 +1,6 @@
 #include "img-window/clv_img_mng_members.h"
 
+#include "commands/errand.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
@@ -9,7 +10,6 @@
 #include "script-widgets/scr_img_select.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
-#include "script/signal_program.h"
 #include "script/signal_properties.h"
 #include "view/clv_view.h"
 #include "view/view_commands.h"

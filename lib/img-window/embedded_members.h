@@ -3,7 +3,6 @@
 #include "img-window/clv_img_mng_members.h"
 #include "img-window/embedded_img_mng.h"
 #include "platform/gui_call.h"
-#include "script/signal_program.h"
 
 #include <memory>
 #include <utility>
@@ -25,7 +24,7 @@ Result with_img_mng(const std::stop_token &stop, Result otherwise, Work work)
         if (manager && !is_gone(manager))
             *result = work(manager_of(manager));
     };
-    return gui_ask(of_this_program(run), stop) ? *result : otherwise;
+    return gui_ask(run, stop) ? *result : otherwise;
 }
 
 // The same for what changes the job or the window: it waits for its turn, which another script may take

@@ -16,6 +16,7 @@
 #include "jobs/template_settings.h"
 #include "mainwin/developer_row.h"
 #include "mainwin/finalize_line.h"
+#include "platform/errand.h"
 #include "script/clv_status_signal.h"
 #include "script/elements.h"
 #include "script/script_module.h"
@@ -281,6 +282,10 @@ std::vector<signal_command> clv_kvn::window_commands()
                  {msg_request::str("msg", text), msg_request::integer("flags", flags, CLV_STATUS_DISPLAY)});
              if (!now.message)
                  return tell_ready(), 0;
+             if (flags & CLV_STATUS_POPUP_YES_NO) { // whoever sends a question waits for somebody's answer
+                 const errand_turn somebody(nullptr);
+                 return tell(text.c_str(), static_cast<uint32_t>(flags));
+             }
              return tell(text.c_str(), static_cast<uint32_t>(flags));
          }},
         {"signal-set-variable", BESIDE_ANYTHING,

@@ -91,7 +91,13 @@ std::vector<signal_command> clv_kvn::other_commands()
              clv_settings_parbox(settings, order ? order->c_str() : nullptr, true);
          }},
         {"signal-kvn-login", BESIDE_ANYTHING, [this](call now) { return log_in(now, false); }},
-        {"signal-kvn-login-temp", BESIDE_ANYTHING, [this](call now) { return log_in(now, true); }},
+        {"signal-kvn-login-temp", BESIDE_ANYTHING,
+         [this](call now) { // modes_check_login asks, and takes the login back
+             return now.origin == SIGNAL_FROM_PROGRAM && !now.sender
+                        ? log_in(now, true)
+                        : signal_fails(
+                              "it belongs to a choice that needs a right: signal-kvn-login is a login");
+         }},
         {"signal-kvn-logout",
          [this](call now) {
              modes_set_mode(MODE_NOBODY);
@@ -99,7 +105,7 @@ std::vector<signal_command> clv_kvn::other_commands()
              kvn_script_signal_send({.name = "signal-script-user-changed", .sender = now.sender});
              kvn_script_signal_send("signal-kvn-login");
          }},
-        {"signal-kvn-user-list", [this] { clv_user_management(self); }},
+        {"signal-kvn-user-list", [this] { return clv_user_management(self); }},
         {"signal-kvn-select-user-view", [this] { return choose_view(); }},
         {"signal-kvn-properties", [this] { change_properties(); }},
         {"signal-kvn-global-symbols", run(clv_global_symbols_new)},

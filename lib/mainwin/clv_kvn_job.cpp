@@ -1,3 +1,4 @@
+#include "commands/errand.h"
 #include "job/job_list.h"
 #include "mainwin/clv_kvn_members.h"
 
@@ -21,7 +22,6 @@
 #include "script/script_module.h"
 #include "script/script_state.h"
 #include "script/signal_command.h"
-#include "script/signal_program.h"
 #include "settings/clv_settings.h"
 
 #include <ctime>
@@ -147,12 +147,10 @@ void clv_kvn::end_job()
 {
     if (!job)
         return;
-    const std::string capture = job->capture;
-    while (activities(capture) & ACTIVE_SCAN) { // a command that is served meanwhile may begin the next one
-        drx_scan_stop(*engine);
-        gui_call_while(
-            [&capture] { activity_wait([&capture] { return !(activities(capture) & ACTIVE_SCAN); }, {}); });
-    }
+    drx_scan_stop(*engine);
+    gui_call_while(engine.get(), [&capture = job->capture] { // its last pages come into the job
+        activity_wait([&capture] { return !(activities(capture) & ACTIVE_SCAN); }, {});
+    });
     clv_img_mng_stop(img_mng);
     close_job();
 }

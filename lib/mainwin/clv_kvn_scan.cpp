@@ -1,5 +1,6 @@
 #include "mainwin/clv_kvn_members.h"
 
+#include "commands/errand.h"
 #include "config/global_prop.h"
 #include "control-bars/clv_ctrl.h"
 #include "foundation/clv_path.h"
@@ -17,7 +18,6 @@
 #include "scan/scan_message.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
-#include "script/signal_program.h"
 #include "script/signal_properties.h"
 #include "script/signal_widgets.h"
 #include "settings/clv_settings.h"

@@ -1,5 +1,6 @@
 #include "mainwin/clv_kvn_members.h"
 
+#include "commands/errand.h"
 #include "config/global_prop.h"
 #include "config/kvn_env.h"
 #include "dialog/clv_ask.h"
@@ -17,6 +18,7 @@
 #include "scan/image_info.h"
 #include "scanner/clv_events.h"
 #include "scanner/drx_command.h"
+#include "scanner/drx_encode.h"
 #include "script/script_module.h"
 #include "script/signal_command.h"
 #include "settings/clv_device_finder.h"
@@ -56,6 +58,11 @@ std::string ask_scanner(const std::string &address, const std::string &proxy, in
     return why;
 }
 
+std::string no_scanner_text(const std::string &id)
+{
+    return clv_strdup_printf(lang_get_string_fmt("kvn", "There is no scanner %s"), id.c_str());
+}
+
 } // namespace
 
 // ---- connecting ----
@@ -67,6 +74,11 @@ void clv_kvn::set_up_scanner(bool connect)
     saved = {}; // of another scanner, perhaps
     const std::string &directory = KVN_ENV.path_cfg_scanner;
     if (!kvn_scanner_cfg_exist(directory.c_str(), scanner_id.c_str())) {
+        if (is_unattended()) { // nobody can define it
+            mode = KVN_MODE_VIEWER;
+            tell_info(no_scanner_text(scanner_id));
+            return;
+        }
         GtkWidget *const editor = clv_scanner_edit_new();
         clv_scanner_edit_set_mode(editor, SCANNER_EDIT_FILE);
         clv_scanner_edit_set_file(editor, gen_path({directory, scanner_id}).c_str());
@@ -156,9 +168,20 @@ int clv_kvn::select_scanner(const script_signal_call &call)
             kvn_scanner_cfg_write_file(scanner, KVN_ENV.path_cfg_scanner.c_str()) != SCANNER_CFG_OK)
             return tell_error(lang_get_string("kvn", "The scanner cannot be saved.")), 1;
     }
+    const auto is_known = [&id] {
+        return id == NO_SCANNER || kvn_scanner_cfg_exist(KVN_ENV.path_cfg_scanner.c_str(), id.c_str());
+    };
+    if (!is_known() && (!job || is_unattended())) // else the user can define it now
+        return tell_info(no_scanner_text(id)), 1;
+    const std::string before = kvn_scanner_cfg_get_chosen();
     kvn_scanner_cfg_choose(id);
     const bool is_to_connect = g_ascii_strcasecmp(connects.c_str(), "no") != 0;
     kvn_script_signal_send("signal-script-scanner-changed", is_to_connect ? "connect=yes" : "connect=no");
+    if (!is_known()) { // nor did he: the one before goes on
+        kvn_scanner_cfg_choose(before);
+        kvn_script_signal_send("signal-script-scanner-changed", "connect=yes");
+        return SIGNAL_GIVEN_UP;
+    }
     return !is_gone(self) && job && is_to_connect && mode != KVN_MODE_SCAN; // it does not answer
 }
 
@@ -331,20 +354,21 @@ std::vector<signal_command> clv_kvn::scanner_commands()
         {"signal-script-scanner-changed", OF_THE_PAGES,
          [this](call now) {
              const std::string how = now.message ? now.message : "";
-             if (!how.empty() && kvn_scanner_cfg_exist(KVN_ENV.path_cfg_scanner.c_str(), how.c_str())) {
-                 kvn_scanner_cfg_choose(how); // recordings name the scanner that was chosen
-                 kvn_script_signal_send("signal-script-scanner-changed", "connect=yes");
-                 return;
-             }
+             // Recordings name the scanner that was chosen. Not everybody may choose one.
+             if (!how.empty() && kvn_scanner_cfg_exist(KVN_ENV.path_cfg_scanner.c_str(), how.c_str()))
+                 return kvn_script_signal_send(
+                     "signal-kvn-scanner-select",
+                     drx_encode_querry_fmt_strdup('&', {{"ScannerId", how}, {"connect", "yes"}}).c_str());
              if (!job)
-                 return;
+                 return 0;
              save_settings();
              set_up_scanner(how == "connect=yes");
              if (is_gone(self) || !job)
-                 return;
+                 return 0;
              show_mode();
              tell_ready();
              kvn_script_signal_send("signal-workspace-load");
+             return 0;
          }},
         {"signal-scanner-shutdown", [this](call now) { return shut_scanner_down(now); }},
         {"signal-drx-scan-reset", [this] { return reset_scanner(); }},

@@ -1,5 +1,8 @@
 #include "platform/gui_call.h"
 
+#include "platform/errand.h"
+
+#include <algorithm>
 #include <condition_variable>
 #include <deque>
 #include <exception>
@@ -7,6 +10,7 @@
 #include <memory>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 namespace
 {
@@ -14,6 +18,8 @@ namespace
 // One call that waits for the GUI thread. The waiting thread, the GLib source and the list below share it:
 // whichever the GUI thread serves first runs it.
 struct waiting_call {
+    const gui_caller *from;
+    errand_ptr whose;
     std::function<void()> work;
     std::stop_token stop;
     enum { WAITING, RUNNING, DONE, GIVEN_UP } state = WAITING;
@@ -28,6 +34,8 @@ bool ended = false;
 auto &waiting = *new std::deque<std::shared_ptr<waiting_call>>; // for a GUI thread that waits itself
 
 auto &without_gui = *new std::recursive_mutex;
+
+thread_local const gui_caller *caller = nullptr;
 
 void run_call(const std::shared_ptr<waiting_call> &call)
 {
@@ -45,11 +53,13 @@ void run_call(const std::shared_ptr<waiting_call> &call)
         call->state = waiting_call::RUNNING;
     }
     try {
+        const errand_turn turn(call->whose);
         call->work();
     } catch (...) {
         call->thrown = std::current_exception();
     }
     call->work = nullptr;
+    call->whose = nullptr;
     std::lock_guard lock(mutex);
     call->state = waiting_call::DONE;
     changed.notify_all();
@@ -81,6 +91,8 @@ bool run_on_gui_thread(std::function<void()> work, const std::stop_token &stop, 
     }
 
     auto call = std::make_shared<waiting_call>();
+    call->from = caller;
+    call->whose = errand_now();
     call->work = std::move(work);
     call->stop = stop;
     waiting.push_back(call);
@@ -125,17 +137,30 @@ bool gui_ask(std::function<void()> work, const std::stop_token &stop)
 
 void gui_post(std::function<void()> work, int priority)
 {
-    using function = std::function<void()>;
+    struct posted {
+        std::function<void()> work;
+        errand_ptr whose;
+    };
     g_idle_add_full(
         priority,
         [](gpointer data) -> gboolean {
-            (*static_cast<function *>(data))();
+            const posted &its = *static_cast<posted *>(data);
+            const errand_turn turn(its.whose);
+            its.work();
             return G_SOURCE_REMOVE;
         },
-        new function(std::move(work)), [](gpointer data) { delete static_cast<function *>(data); });
+        new posted{std::move(work), errand_now()}, [](gpointer data) { delete static_cast<posted *>(data); });
 }
 
-void gui_call_while(const std::function<void()> &wait)
+gui_caller::gui_caller(const void *works_for) : works_for_(works_for), outer_(std::exchange(caller, this)) {}
+gui_caller::~gui_caller() { caller = outer_; }
+
+bool gui_caller::works_for(const void *whom) const
+{
+    return works_for_ == whom || (outer_ && outer_->works_for(whom));
+}
+
+void gui_call_while(const void *whom, const std::function<void()> &wait)
 {
     std::unique_lock lock(mutex);
     if (gui_thread != std::this_thread::get_id()) {
@@ -149,11 +174,15 @@ void gui_call_while(const std::function<void()> &wait)
         over = true;
         changed.notify_all();
     });
+    const auto next = [&] {
+        return std::ranges::find_if(
+            waiting, [whom](const auto &each) { return each->from && each->from->works_for(whom); });
+    };
     for (;;) {
-        changed.wait(lock, [&] { return over || !waiting.empty(); });
-        if (waiting.empty())
+        changed.wait(lock, [&] { return over || next() != waiting.end(); });
+        if (next() == waiting.end())
             break;
-        std::shared_ptr<waiting_call> call = waiting.front();
+        std::shared_ptr<waiting_call> call = *next();
         lock.unlock();
         run_call(call);
         lock.lock();

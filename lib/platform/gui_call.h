@@ -23,9 +23,26 @@ bool gui_ask(std::function<void()> work, const std::stop_token &stop);
 // GLib's, keep their order.
 void gui_post(std::function<void()> work, int priority = 0);
 
-// Runs `wait`, which waits for a worker. On the GUI thread, calls of other threads are served meanwhile, and
-// nothing else: a worker can finish what needs the GUI, and no window acts on a click.
-void gui_call_while(const std::function<void()> &wait);
+// As long as this lives, its thread works for that object, such as a window.
+class gui_caller
+{
+public:
+    explicit gui_caller(const void *works_for);
+    ~gui_caller();
+    gui_caller(const gui_caller &) = delete;
+    gui_caller &operator=(const gui_caller &) = delete;
+
+    bool works_for(const void *whom) const;
+
+private:
+    const void *const works_for_;
+    const gui_caller *const outer_;
+};
+
+// Runs `wait`, which waits for threads that work for `whom`. On the GUI thread, their calls are served
+// meanwhile, and nothing else: they can finish what needs the GUI, while no window acts on a click, and no
+// other program's step begins in the middle of a window's end.
+void gui_call_while(const void *whom, const std::function<void()> &wait);
 
 // The GUI thread stops serving: every waiting and every later call of another thread returns false.
 void gui_call_end();

@@ -7,14 +7,14 @@ worker::~worker()
     stop();
     thread_.request_stop();
     if (thread_.joinable())
-        gui_call_while([this] { thread_.join(); });
+        gui_call_while(this, [this] { thread_.join(); });
 }
 
 void worker::stop() { std::exchange(given_up_, std::stop_source()).request_stop(); }
 
 void worker::wait()
 {
-    gui_call_while([this] {
+    gui_call_while(this, [this] {
         std::unique_lock lock(mutex_);
         changed_.wait(lock, [this] { return waiting_.empty() && !works_; });
     });
@@ -33,13 +33,17 @@ void worker::add(piece next)
 
 void worker::serve(const std::stop_token &end)
 {
+    const gui_caller its(this);
     std::unique_lock lock(mutex_);
     while (changed_.wait(lock, end, [this] { return !waiting_.empty(); })) {
         piece next = std::move(waiting_.front());
         waiting_.pop_front();
         works_ = true;
         lock.unlock();
-        next.work(next.stop);
+        {
+            const errand_turn turn(next.whose);
+            next.work(next.stop);
+        }
         next = {}; // whatever it holds goes now, not with the next piece
         lock.lock();
         works_ = false;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/errand.h"
 #include "platform/run_work.h"
 
 #include <condition_variable>
@@ -31,7 +32,7 @@ class worker
 {
 public:
     worker() = default;
-    ~worker(); // gives up all, and waits for the running piece; calls of other threads are served meanwhile
+    ~worker(); // gives up all, and waits for the running piece, whose calls are served meanwhile
     worker(const worker &) = delete;
     worker &operator=(const worker &) = delete;
 
@@ -40,12 +41,13 @@ public:
     // Gives up what runs and what waits, and does not wait itself: nothing of it is shown any more. What is
     // run from now on comes after the running piece has noticed.
     void stop();
-    void wait(); // until nothing runs; calls of other threads are served meanwhile
+    void wait(); // until nothing runs; its calls are served meanwhile
 
 private:
     struct piece {
         std::function<void(const std::stop_token &stop)> work;
         std::stop_token stop;
+        errand_ptr whose = errand_now();
     };
     void add(piece next);
     void serve(const std::stop_token &end);

@@ -12,7 +12,7 @@ worker_pool::~worker_pool()
         ended_ = true; // no thread is made any more
     }
     changed_.notify_all();
-    gui_call_while([this] {
+    gui_call_while(this, [this] {
         for (std::thread &thread : threads_)
             thread.join();
     });
@@ -42,6 +42,7 @@ void worker_pool::start_threads()
 
 void worker_pool::serve()
 {
+    const gui_caller its(this);
     std::unique_lock lock(mutex_);
     --starting_;
     for (;;) {

@@ -14,8 +14,7 @@ class worker_pool
 {
 public:
     explicit worker_pool(size_t most) : most_(most) {}
-    ~worker_pool(); // begins nothing more, and waits for what runs; calls of other threads are served
-                    // meanwhile
+    ~worker_pool(); // begins nothing more, and waits for what runs, whose calls are served meanwhile
     worker_pool(const worker_pool &) = delete;
     worker_pool &operator=(const worker_pool &) = delete;
 

@@ -333,6 +333,7 @@ bool clv_quick_scan::save_one()
 void clv_quick_scan::hand_over(const std::function<void()> &work)
 {
     wait_for([&](const std::stop_token &) {
+        const gui_caller its(this);
         const std::lock_guard held(handing_over);
         work();
     });
@@ -342,7 +343,7 @@ void clv_quick_scan::keep_pages()
 {
     drx_scan_stop(*engine);
     drx_scan_wait(*engine); // the page that has just arrived counts
-    gui_call_while([this] { const std::lock_guard its_end(handing_over); });
+    gui_call_while(this, [this] { const std::lock_guard its_end(handing_over); });
     for (pad_list_entry &page : pages) // whoever had begun has no time to say what became of them
         page.is_saved |= !page.record.empty() && !clv_exists(page.record.c_str());
     if (pad_list_unsaved(pages) == 0)

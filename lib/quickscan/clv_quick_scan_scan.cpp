@@ -1,4 +1,5 @@
 #include "commands/activity.h"
+#include "commands/errand.h"
 #include "config/kvn_env.h"
 #include "control-bars/clv_ctrl.h"
 #include "foundation/clv_file.h"
@@ -17,7 +18,6 @@
 #include "scan/scan_message.h"
 #include "scan/scan_request.h"
 #include "script/signal_command.h"
-#include "script/signal_program.h"
 #include "script/signal_widgets.h"
 #include "settings/clv_settings.h"
 #include "users/modes.h"

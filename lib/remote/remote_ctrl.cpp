@@ -419,6 +419,7 @@ int remote_ctrl_start(remote_ctrl &ctrl)
     ctrl.runs = std::make_shared<std::atomic<bool>>(true);
     ctrl.thread =
         std::jthread([common = ctrl.common, port = ctrl.port, runs = ctrl.runs](std::stop_token stop) {
+            const gui_caller its(common.get());
             (common->is_server ? serve : be_client)(*common, port, stop);
             *runs = false;
         });
@@ -434,7 +435,7 @@ void remote_ctrl_stop(remote_ctrl &ctrl)
     if (ctrl.common->handler.load() == std::this_thread::get_id())
         ctrl.thread.detach();
     else
-        gui_call_while([&] { ctrl.thread.join(); });
+        gui_call_while(ctrl.common.get(), [&] { ctrl.thread.join(); });
     ctrl.runs.reset();
 }
 

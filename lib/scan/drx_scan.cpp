@@ -148,10 +148,10 @@ drx_scan_engine::~drx_scan_engine()
 {
     {
         std::lock_guard lock(stopping);
-        is_closing = true; // whatever is served below may want to scan
+        is_closing = true; // its stop callback may want to scan on
     }
     drx_scan_stop(*this);
-    gui_call_while([this] {
+    gui_call_while(this, [this] {
         if (thread.joinable())
             thread.join();
     });
@@ -207,6 +207,7 @@ int drx_scan_start(drx_scan_engine &engine, int image_number, unsigned mode)
         // The last run may still be in its stop callback, which perhaps starts this one.
         engine.thread = std::jthread(
             [&engine, image_number, mode](std::jthread last) {
+                const gui_caller its(&engine);
                 if (last.joinable())
                     last.join();
                 begin_run(engine, image_number, mode);
@@ -228,7 +229,7 @@ bool drx_scan_busy(const drx_scan_engine &engine) { return engine.busy; }
 
 void drx_scan_wait(drx_scan_engine &engine)
 {
-    gui_call_while([&] { engine.busy.wait(true); });
+    gui_call_while(&engine, [&] { engine.busy.wait(true); });
 }
 
 void drx_scan_stop(drx_scan_engine &engine)

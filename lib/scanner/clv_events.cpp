@@ -68,7 +68,7 @@ clv_events::~clv_events()
 {
     thread.request_stop();
     if (thread.joinable())
-        gui_call_while([this] { thread.join(); });
+        gui_call_while(this, [this] { thread.join(); });
 }
 
 void clv_events_set_callback(clv_events &events, clv_events::callback scan_request)
@@ -84,8 +84,9 @@ void clv_events_start(clv_events &events, const char *address, const char *proxy
     drx_set_host(*req, address);
     drx_set_proxy(*req, proxy);
     // The new thread waits for the last one: here that could take as long as a scan.
-    events.thread = std::jthread([last = std::move(events.thread), req,
+    events.thread = std::jthread([its = &events, last = std::move(events.thread), req,
                                   scan_request = events.scan_request](const std::stop_token &stop) mutable {
+        const gui_caller caller(its);
         if (last.joinable())
             last.join();
         listen(*req, scan_request, stop); // until the stop, which also closes the session

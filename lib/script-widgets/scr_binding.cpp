@@ -3,6 +3,7 @@
 #include "dialog/clv_status.h"
 #include "dialog/icon.h"
 #include "dialog/widget_class.h"
+#include "dialog/window_front.h"
 #include "foundation/clv_lex.h"
 #include "platform/gui_call.h"
 #include "remote/kvn_remote_ctrl.h"
@@ -200,6 +201,8 @@ void follow(GtkWidget *widget, scr_binding &binding, unsigned flags)
         kvn_script_signal_add_widget(owner, widget, group, name, UPDATE_OFF, update_value);
     else if (GTK_IS_BUTTON(widget))
         kvn_script_signal_add_widget(owner, widget, group, name, UPDATE_TEXT, update_text);
+    if (binding.properties->flags & SIGNAL_ENDS_WORK)
+        window_front_always(widget);
     if (flags & BIND_RIGHT && modes_mode_exist(name))
         follow_right(widget, binding);
 }
@@ -211,8 +214,8 @@ gboolean tell_refusal(GtkWidget *widget, guint, gpointer)
     static std::pair<guint32, std::string> told; // the press, and its command
     const std::pair now(gtk_get_current_event_time(), scr_binding_get(widget).signal);
     const bool is_told = now.first && now == told;
-    if (!is_told && gtk_widget_is_sensitive(widget))
-        return TRUE;
+    if (!is_told && gtk_widget_is_sensitive(widget)) // one that nobody sees leaves the key to the others
+        return GTK_IS_MENU_ITEM(widget) || gtk_widget_get_mapped(widget);
     g_signal_stop_emission_by_name(widget, "can-activate-accel"); // GTK would look again
     const std::string why = is_told ? "" : kvn_script_signal_refusal(now.second.c_str());
     if (!why.empty()) {

@@ -125,14 +125,28 @@ GtkWidget *combo_new(const char *type_name)
 constexpr char TEMPLATE[] = "ClvJob.JobTemplateId", TEMPLATE_CHANGED[] = "signal-script-templ-changed",
                SET_TEMPLATE[] = "signal-script-set-templ";
 
-void keep_template(const std::string &id, GtkWidget *sender)
+int keep_template(const std::string &id, GtkWidget *sender)
 {
     const modes_guard guard; // whoever has the right may log in for this choice
     if (!modes_check_login("ChangeTemplate"))
-        return;
+        return SIGNAL_GIVEN_UP;
     kvn_env_cfg_set_str(TEMPLATE, id.c_str());
     kvn_env_cfg_write();
     kvn_script_signal_send({.name = TEMPLATE_CHANGED, .sender = sender});
+    return 0;
+}
+
+// Programs may also name it as users do.
+int set_template(const script_signal_call &call)
+{
+    const std::string wanted = call.message && *call.message ? call.message : "default";
+    const std::vector<job_template> all = job_template_list();
+    auto found = std::ranges::find(all, wanted, &job_template::id);
+    if (found == all.end())
+        found = std::ranges::find(all, wanted, &job_template::name);
+    if (found == all.end())
+        return signal_fails(("there is no template " + wanted).c_str());
+    return found->id == kvn_env_cfg_get_str(TEMPLATE, "default") ? 0 : keep_template(found->id, nullptr);
 }
 
 struct scr_templ_combo : chooser {
@@ -140,10 +154,9 @@ struct scr_templ_combo : chooser {
     {
         kvn_script_signal_follow(self, {{"signal-script-templ-list-changed", [this] { list(); }},
                                         {TEMPLATE_CHANGED, [this] { show_current(); }},
-                                        {"signal-script-user-changed", [this] { update(); }},
-                                        {SET_TEMPLATE, [this](const script_signal_call &call) {
-                                             return set(call.message ? call.message : "");
-                                         }}});
+                                        {"signal-script-user-changed", [this] { update(); }}});
+        if (!signal_hook_hears(SET_TEMPLATE)) // once for all of these combos: it may ask for a login
+            kvn_script_signal_follow(nullptr, {{SET_TEMPLATE, set_template}});
         list();
         update();
         follow(TEMPLATE_CHANGED);
@@ -159,20 +172,6 @@ struct scr_templ_combo : chooser {
         show_current();
     }
     void show_current() { show(kvn_env_cfg_get_str(TEMPLATE, "default")); }
-    int set(const std::string &wanted) // programs may also name it as users do
-    {
-        const auto named = std::ranges::find(rows, wanted, &choice::text);
-        const bool is_id = std::ranges::find(rows, wanted, &choice::id) != rows.end();
-        const std::string id = wanted.empty()                  ? "default"
-                               : !is_id && named != rows.end() ? named->id
-                                                               : wanted;
-        const std::vector<job_template> all = job_template_list();
-        if (std::ranges::find(all, id, &job_template::id) == all.end())
-            return signal_fails(("there is no template " + id).c_str());
-        if (id != kvn_env_cfg_get_str(TEMPLATE, "default")) // another of these combos has not done it yet
-            keep_template(id, nullptr);
-        return 0;
-    }
     void choose(const std::string &id) override
     {
         kvn_script_signal_record_add(SET_TEMPLATE, id.c_str());

@@ -12,6 +12,7 @@
 #include "foundation/log.h"
 #include "parameters/drx_par_str.h"
 #include "platform/gui_call.h"
+#include "platform/run_work.h"
 #include "script/script_module.h"
 #include "script/script_record.h"
 #include "script/signal_command.h"
@@ -31,18 +32,40 @@ namespace
 
 const char *text_or_empty(const char *text) { return text ? text : ""; }
 
-// The signals whose handlers run, the outermost first.
+// The signals whose handlers run, the outermost first: each for as long as it lives.
 struct sent {
-    std::string_view name, message;
-    size_t windows; // that waited for an answer before
-    int depth;      // of the main loops: what the user does in a window that has come up lies deeper
+    sent(std::string_view its_name, std::string_view its_message, int its_origin);
+    ~sent();
+    sent(const sent &) = delete;
+    sent &operator=(const sent &) = delete;
+
+    const std::string_view name, message;
+    const int origin;                                   // what they send on the way is of the same
+    const size_t windows = modal_loop_windows().size(); // that waited for an answer before
+    const int depth = g_main_depth(); // what the user does in a window that has come up lies deeper
     bool recorded = false;
+    mutable bool has_failed = false;
 };
-std::vector<sent> running;
+std::vector<sent *> running;
 // Layouts can name signals that set off one another without end. From the first of such a row on nothing more
 // is sent until that has ended.
 constexpr size_t NO_LOOP = SIZE_MAX;
 size_t loop = NO_LOOP;
+
+sent::sent(std::string_view its_name, std::string_view its_message, int its_origin)
+    : name(its_name), message(its_message), origin(its_origin)
+{
+    running.push_back(this);
+}
+
+sent::~sent()
+{
+    running.pop_back();
+    if (running.size() <= loop)
+        loop = NO_LOOP;
+    if (has_failed && !running.empty() && running.back()->name.empty()) // the press of a button
+        running.back()->has_failed = true;
+}
 
 bool is_in_loop(const std::string &name)
 {
@@ -54,12 +77,6 @@ bool is_in_loop(const std::string &name)
     return running.size() > loop;
 }
 
-// The button that another program presses.
-struct {
-    size_t at = SIZE_MAX; // how many signals ran before
-    bool has_failed = false;
-} pressed;
-
 // Another program, a script or a hotkey asks again for what has its window open: that comes to the front.
 bool is_open(const std::string &name, const std::string &message, int origin)
 {
@@ -70,8 +87,8 @@ bool is_open(const std::string &name, const std::string &message, int origin)
     const auto waits = [&](size_t at) {
         return at < windows.size() && is_shown(windows[at]) && !clv_status_is_msg(windows[at]);
     };
-    if (std::ranges::none_of(running, [&](const sent &each) {
-            return each.name == name && each.message == message && waits(each.windows);
+    if (std::ranges::none_of(running, [&](const sent *each) {
+            return each->name == name && each->message == message && waits(each->windows);
         }))
         return false;
     LogPrint(LOG_TIME, "Signal >%s< has its window open\n", name.c_str());
@@ -83,12 +100,11 @@ bool is_open(const std::string &name, const std::string &message, int origin)
 
 // ---- the right moment ----
 
-// Of the commands whose handlers run: what they send on the way is theirs, too.
-int origins = SIGNAL_FROM_PROGRAM;
-
 unsigned own_kinds(int origin)
 {
-    const int all = origin | origins;
+    int all = origin;
+    for (const sent *const each : running)
+        all |= each->origin;
     return (all & SIGNAL_FROM_OUTSIDE ? unsigned{ACTIVE_HOTKEY} : 0u) |
            (all & ~SIGNAL_FROM_OUTSIDE & SIGNAL_FROM_SCRIPT ? unsigned{ACTIVE_LUA} : 0u);
 }
@@ -178,11 +194,11 @@ int send(const script_signal &signal, bool from_thread = false)
     int result = 0;
     bool refused = false, heard = false;
     permission asked{name};
-    running.push_back({name, message, modal_loop_windows().size(), g_main_depth()});
+    sent now(name, message, signal.origin);
     // What a recorded signal sends itself comes again when that is played.
-    const auto is_recorded = [] {
+    const auto is_recorded = [&now] {
         return std::ranges::any_of(
-            running, [](const sent &each) { return each.recorded && each.depth == running.back().depth; });
+            running, [&now](const sent *each) { return each->recorded && each->depth == now.depth; });
     };
     signal_bus.each(name, [&](const signal_entry &listener) {
         if (!listener.handler || listener.group != group || (signal.owner && signal.owner != listener.owner))
@@ -198,26 +214,21 @@ int send(const script_signal &signal, bool from_thread = false)
             return;
         }
         if (kvn_script_signal_get_record() && properties.flags & SIGNAL_RECORD && !is_recorded()) {
-            running.back().recorded = true;
+            now.recorded = true;
             kvn_script_signal_record_add(copy.name, copy.message);
             if (properties.flags & SIGNAL_WAIT_READY)
                 kvn_script_signal_record_add_command("wait scan_ready");
         }
-        const int before = std::exchange(origins, origins | signal.origin);
-        result = (*handler)(call);
-        origins = before;
+        result = 1; // one that throws has failed, and ends no more than itself
+        run_work([&] { result = (*handler)(call); });
         if (result != 0)
             LogPrint(LOG_TIME, "Signal >%s< failed: %d\n", name.c_str(), result);
     });
-    running.pop_back();
-    if (running.size() <= loop)
-        loop = NO_LOOP;
     if (!heard && signal.origin & SIGNAL_FROM_OUTSIDE) // what the program only announces needs no listener
         LogPrint(LOG_TIME, "INFO: signal_send: signal >%s< not send: nobody listens\n", name.c_str());
     if (refused)
         result = 1;
-    if (running.size() == pressed.at)
-        pressed.has_failed |= result != 0;
+    now.has_failed = result != 0;
     // What a hotkey program does next would meet the page before the one that does not come.
     if ((signal.origin & SIGNAL_FROM_HOTKEY) == SIGNAL_FROM_HOTKEY &&
         (refused || (result != 0 && script_signal_get_properties(name.c_str()).flags & SIGNAL_WAIT_READY)))
@@ -228,10 +239,9 @@ int send(const script_signal &signal, bool from_thread = false)
 // For another program, which hears what has come of it.
 signal_remote_result press(const char *id)
 {
-    const auto before = std::exchange(pressed, {.at = running.size()});
+    const sent button("", "", SIGNAL_FROM_PROGRAM);
     const bool is_pressed = kvn_script_remote_id_call(id);
-    const bool has_failed = std::exchange(pressed, before).has_failed;
-    return !is_pressed ? REMOTE_NOT_PRESSED : has_failed ? REMOTE_FAILED : REMOTE_PRESSED;
+    return !is_pressed ? REMOTE_NOT_PRESSED : button.has_failed ? REMOTE_FAILED : REMOTE_PRESSED;
 }
 
 // Commands of other programs come behind what the command before has begun, as long as that goes on by
@@ -280,10 +290,8 @@ int kvn_script_signal_send(const script_signal &signal)
     if (signal.origin & SIGNAL_NO_WAIT)
         return send_later(signal);
     int result = 0;
-    const bool sent = gui_call([&, from_thread = !g_main_context_is_owner(nullptr), program = program_now()] {
-        const program_turn turn(program);
-        result = send(signal, from_thread);
-    });
+    const bool sent = gui_call(
+        [&, from_thread = !g_main_context_is_owner(nullptr)] { result = send(signal, from_thread); });
     return sent ? result : 1; // the program ends
 }
 

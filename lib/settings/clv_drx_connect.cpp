@@ -1,5 +1,6 @@
 #include "settings/clv_drx_connect.h"
 
+#include "commands/errand.h"
 #include "config/global_prop.h"
 #include "dialog/dialog_rows.h"
 #include "dialog/modal_loop.h"
@@ -154,6 +155,10 @@ void clv_drx_connect::end(DRX_CONNECT_STATUS status, int run_result)
 void clv_drx_connect::enter(state next, const std::string &text)
 {
     const state_row row = row_of(next);
+    if (!(row.shown & PROGRESS) && next != CONNECTED && is_unattended()) { // nobody presses its buttons
+        result.error = text.empty() ? row.text : text;
+        return next == WARNING ? end(DRX_CONNECT_STATUS_CONNECTED, 0) : end(DRX_CONNECT_STATUS_FAILED, 1);
+    }
     modal_loop_shows_work(self, row.shown & PROGRESS);
     gtk_label_set_text(GTK_LABEL(title), row.text);
     gtk_label_set_text(GTK_LABEL(detail), clv_str_valid(text).c_str());

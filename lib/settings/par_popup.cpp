@@ -1,6 +1,8 @@
 #include "settings/par_popup.h"
 
 #include "config/kvn_cfg.h"
+#include "platform/gui_call.h"
+#include "script/signal_command.h"
 #include "settings/clv_parbox_top.h"
 #include "settings/parbox_layout.h"
 
@@ -52,6 +54,24 @@ void place(GtkWidget *window, GtkWidget *button, const std::shared_ptr<drx_par> 
                     is_below ? at.y + at.height : at.y - size.height - FRAME);
 }
 
+// It has not got the keyboard yet, and so cannot lose it.
+void go_with_click_elsewhere(GtkWidget *window)
+{
+    const guint clicked = g_signal_lookup("button-press-event", GTK_TYPE_WIDGET);
+    const gulong hook = g_signal_add_emission_hook(
+        clicked, 0,
+        [](GSignalInvocationHint *, guint, const GValue *values, gpointer popup) -> gboolean {
+            GtkWidget *const at = gtk_widget_get_toplevel(GTK_WIDGET(g_value_get_object(values)));
+            if (at != popup && GTK_IS_WINDOW(at) && // neither a menu nor a dialog of its own
+                gtk_window_get_window_type(GTK_WINDOW(at)) == GTK_WINDOW_TOPLEVEL &&
+                gtk_window_get_transient_for(GTK_WINDOW(at)) != popup)
+                gui_post(unless_gone(GTK_WIDGET(popup), [popup] { gtk_widget_destroy(GTK_WIDGET(popup)); }));
+            return TRUE;
+        },
+        window, nullptr);
+    on_signal(window, "destroy", [clicked, hook] { g_signal_remove_emission_hook(clicked, hook); });
+}
+
 } // namespace
 
 GtkWidget *par_popup_new(GtkWidget *beside, const par_popup &popup, const std::shared_ptr<drx_par> &par)
@@ -70,6 +90,10 @@ GtkWidget *par_popup_new(GtkWidget *beside, const par_popup &popup, const std::s
     }
     clv_parbox_set_layout(clv_parbox_top_get_parbox(window), popup.layout);
     clv_parbox_top_set(window, par);
+    gtk_window_set_focus_on_map(GTK_WINDOW(window), FALSE); // the keys stay with the pages
+    go_with_click_elsewhere(window);
+    kvn_script_signal_follow(window,
+                             {{"signal-stop", [window] { gtk_widget_destroy(window); }}}); // Escape there
     // After the window itself has looked up where it was last time.
     on_signal(window, "realize", unless_gone(beside, [=] { place(window, beside, par); }));
     gtk_widget_show(window);

@@ -116,11 +116,13 @@ bool clv_user_list_dialog_set_modes_files(GtkWidget *dialog, const char *shipped
     return self.told(clv_modes_set_files(self.modes, shipped, file), file);
 }
 
-void clv_user_management(GtkWidget *window)
+int clv_user_management(GtkWidget *window)
 {
-    if (modes_check_enabled() && !modes_is_supervisor())
-        return clv_status_msg(window, icon_get("dlg_error"),
-                              lang_get_string("common", "Please login as KVN Supervisor"));
+    if (modes_check_enabled() && !modes_is_supervisor()) {
+        clv_status_msg(window, icon_get("dlg_error"),
+                       lang_get_string("common", "Please login as KVN Supervisor"));
+        return 1;
+    }
     const kvn_env &env = KVN_ENV;
     GtkWidget *dialog = clv_user_list_dialog_new();
     if (!modes_check_enabled()) // here it can be enabled
@@ -133,4 +135,5 @@ void clv_user_management(GtkWidget *window)
     clv_dialog_run_with_toplevel(dialog, window, true);
     modes_reinit(); // who is logged in stays
     signal_hook_send("signal-script-user-changed", nullptr, SIGNAL_FROM_PROGRAM);
+    return 0;
 }

@@ -10,4 +10,4 @@ bool clv_user_list_dialog_set_user_files(GtkWidget *dialog, const char *shipped,
 bool clv_user_list_dialog_set_modes_files(GtkWidget *dialog, const char *shipped, const char *file);
 
 // Opens it above the window for the lists in use, unless the current user may not. The rights hold at once.
-void clv_user_management(GtkWidget *window);
+int clv_user_management(GtkWidget *window);

@@ -1,5 +1,6 @@
 #include "users/modes.h"
 
+#include "commands/errand.h"
 #include "commands/signal_hook.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
@@ -44,7 +45,10 @@ uint32_t get_mask(const char *right)
     return kvn_cfg_id_get_uint(modes.list->root, id, mode);
 }
 // Asked anew each time: the rights are read before the program opens its settings.
-bool may_log_in_for_one_action() { return kvn_env_cfg_get_int("KvnProperties.ModesCheckLogin", 0); }
+bool may_log_in_for_one_action()
+{
+    return !is_unattended() && kvn_env_cfg_get_int("KvnProperties.ModesCheckLogin", 0);
+}
 } // namespace
 
 void modes_enable_user_management(bool on) { modes.user_management = on; }

@@ -1,5 +1,6 @@
 #include "windows/finalize_dialogs.h"
 
+#include "commands/errand.h"
 #include "commands/user_talk.h"
 #include "dialog/check_tesseract.h"
 #include "dialog/clv_ask.h"
@@ -44,6 +45,12 @@ int run(GtkWidget *dialog, const char *title)
 finalize_answer ask_paths(const char *name, const char *text, int buttons,
                           const std::vector<std::string> &paths)
 {
+    if (is_unattended()) {
+        std::string all = text;
+        for (const std::string &path : paths)
+            all += (all.ends_with('\n') ? "" : "\n") + path;
+        return user_message(all.c_str()), ANSWER_CANCEL;
+    }
     GtkWidget *dialog = clv_list_path_file_new();
     gtk_widget_set_name(dialog, name);
     clv_list_path_file_set_msg(dialog, text);
@@ -60,6 +67,11 @@ finalize_answer ask_paths(const char *name, const char *text, int buttons,
 
 bool ask_signing(const std::string &settings_file)
 {
+    if (is_unattended()) {
+        user_message(
+            lang_get_string("finalize", "The documents are to be signed, and nobody can type the password"));
+        return false;
+    }
     GtkWidget *dialog = clv_dialog_new_from_cfg_script_data(SIGNING, "jsign-pdf");
     clv_dialog_set_cfg_file(dialog, settings_file.c_str());
     return run(dialog, lang_get_string("finalize", "JSignPDF")) == 0;

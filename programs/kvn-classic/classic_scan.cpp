@@ -105,7 +105,7 @@ bool classic_scan::end(std::chrono::milliseconds patience)
 {
     stop();
     const auto latest = std::chrono::steady_clock::now() + patience;
-    gui_call_while([&] {
+    gui_call_while(engine_.get(), [&] {
         while (drx_scan_busy(*engine_) && std::chrono::steady_clock::now() < latest)
             std::this_thread::sleep_for(10ms);
     });

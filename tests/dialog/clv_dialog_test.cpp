@@ -47,6 +47,24 @@ void settle()
 
 } // namespace
 
+// A command opens it, and nobody knows from where. Else neither could be used, nor closed.
+TEST(clv_dialog, takes_the_input_from_a_window_that_waits_below)
+{
+    GtkWidget *const parent = main_window();
+    const user fills_in([](GtkWidget *below) {
+        const user answers([below](GtkWidget *above) {
+            EXPECT_EQ(gtk_widget_get_toplevel(gtk_grab_get_current()), above);
+            EXPECT_EQ(gtk_window_get_transient_for(GTK_WINDOW(above)), GTK_WINDOW(below));
+            press(above, GDK_KEY_Return);
+        });
+        EXPECT_EQ(clv_dialog_run_with_toplevel(name_dialog(), nullptr, true), 0);
+        EXPECT_EQ(gtk_widget_get_toplevel(gtk_grab_get_current()), below);
+        press(below, GDK_KEY_Return);
+    });
+    EXPECT_EQ(clv_dialog_run_with_toplevel(name_dialog(), parent, true), 0);
+    gtk_widget_destroy(parent);
+}
+
 TEST(clv_dialog, is_worked_by_keys)
 {
     const struct {

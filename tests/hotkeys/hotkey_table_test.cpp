@@ -55,9 +55,14 @@ bool key(GtkWidget *window, GdkEventType type, unsigned value, unsigned state = 
     static guint32 time = 0;
     event->key.time = ++time;
     event->key.hardware_keycode = static_cast<guint16>(value);
-    gboolean used = FALSE;
-    g_signal_emit_by_name(window, type == GDK_KEY_PRESS ? "key-press-event" : "key-release-event", event,
-                          &used);
+    bool used = true; // unless it comes to the end
+    const gulong end = g_signal_connect_after(
+        window, "key-press-event",
+        G_CALLBACK(+[](GtkWidget *, GdkEvent *, bool *its) -> gboolean { return *its = false; }), &used);
+    g_object_ref(window);
+    gtk_main_do_event(event);
+    g_signal_handler_disconnect(window, end);
+    g_object_unref(window);
     gdk_event_free(event);
     return used;
 }
@@ -235,6 +240,38 @@ TEST(hotkey_table, waits_for_what_ends_by_itself)
     gtk_widget_destroy(question);
     EXPECT_THAT(finish(), IsEmpty());
     gtk_widget_destroy(window);
+}
+
+// Settings of the scanner, say, lie open beside the pages for a whole day. And while a message waits for
+// somebody, sheet after sheet may be taken in.
+TEST(hotkey_table, works_beside_other_windows_and_escape_stops_in_every_one)
+{
+    GtkWidget *const window = new_window(), *const beside = new_window(), *const question = new_window();
+    hotkey_table table(window);
+    table.set({HOTKEY_APP_NONE, {{GDK_KEY_F5, 0, "signal \"a\"", "", ""}}});
+    listen("a");
+    listen("signal-stop");
+    EXPECT_TRUE(press(beside, GDK_KEY_F5));
+    EXPECT_THAT(finish(), ElementsAre("a"));
+    EXPECT_FALSE(press(beside, GDK_KEY_F6));
+
+    int closed = 0;
+    for (GtkWidget *const each : {beside, question})
+        g_signal_connect_swapped(each, "key-press-event", G_CALLBACK(+[](int *count) { ++*count; }), &closed);
+    for (GtkWidget *const each : {beside, question}) {
+        gtk_window_set_modal(GTK_WINDOW(each), each == question);
+        closed = 0;
+        running scan(ACTIVE_SCAN);
+        press(each, GDK_KEY_Escape);
+        EXPECT_THAT(std::exchange(heard, {}), ElementsAre("signal-stop"));
+        EXPECT_EQ(closed, 0);
+        press(each, GDK_KEY_Escape);
+        EXPECT_EQ(closed, 1) << "the next one is for the window";
+        scan = {};
+        EXPECT_THAT(finish(), IsEmpty());
+    }
+    for (GtkWidget *const each : {question, beside, window})
+        gtk_widget_destroy(each);
 }
 
 TEST(hotkey_bindings, keys_and_pedals_press_the_buttons_of_the_view)

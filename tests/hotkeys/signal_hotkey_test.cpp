@@ -143,7 +143,8 @@ TEST(signal_hotkey, waits_for_the_end_of_a_scan)
         ASSERT_EQ(signal_hotkey_execute_str("signal \"scan\" signal \"next\""), 0);
         while (heard.empty())
             g_main_context_iteration(nullptr, TRUE);
-        gui_call_while([] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); });
+        for (const gint64 end = g_get_monotonic_time() + 50'000; g_get_monotonic_time() < end;)
+            g_main_context_iteration(nullptr, FALSE);
         EXPECT_THAT(heard, ElementsAre("scan"));
         scan = {};
         EXPECT_THAT(finish(), ElementsAre("scan", "next"));
@@ -172,7 +173,7 @@ TEST(signal_hotkey, a_stop_does_not_wait_for_the_user)
     signal_hotkey_thread_init([](const char *text) {
         heard.push_back(text);
         signal_hotkey_set_stop(); // by another window, while the question is open
-        gui_call_while(signal_hotkey_wait);
+        signal_hotkey_wait();
     });
     listen("next");
     EXPECT_THAT(run("pause \"Turn\" signal \"next\""), ElementsAre("Turn"));

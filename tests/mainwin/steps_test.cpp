@@ -9,6 +9,7 @@
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
+#include "scanner/kvn_scanner_cfg.h"
 #include "script/script_module.h"
 
 #include <fstream>
@@ -19,6 +20,33 @@
 
 namespace
 {
+
+// Closes whatever opens, a moment later.
+class user_who_closes
+{
+public:
+    user_who_closes() : timer_(g_timeout_add(15, look, this)) {}
+    ~user_who_closes() { g_source_remove(timer_); }
+    user_who_closes(const user_who_closes &) = delete;
+    user_who_closes &operator=(const user_who_closes &) = delete;
+    int count() const { return count_; }
+
+private:
+    static gboolean look(gpointer data)
+    {
+        auto &self = *static_cast<user_who_closes *>(data);
+        GtkWidget *const asking = gtk_grab_get_current();
+        GtkWidget *const window = asking ? gtk_widget_get_toplevel(asking) : nullptr;
+        if (window && gtk_widget_get_mapped(window)) {
+            ++self.count_;
+            gtk_widget_destroy(window);
+        }
+        return G_SOURCE_CONTINUE;
+    }
+
+    int count_ = 0;
+    guint timer_;
+};
 
 class steps : public main_window
 {
@@ -330,6 +358,37 @@ TEST_F(steps, know_that_a_scan_has_brought_no_page)
     run_lua("for _, expected in ipairs { 1, 0 } do "
             "local _, result = _ScriptSignalSend('', 'signal-pad-single-scan', '') "
             "assert(result == expected) end");
+}
+
+// The window of the first step ends while that of the next one opens.
+TEST_F(steps, open_a_window_each_and_somebody_closes_them)
+{
+    const user_who_closes closes;
+    for (const char *const first : {"signal-kvn-scanner-select", "signal-kvn-job-select",
+                                    "signal-kvn-job-create", "signal-kvn-setup-scanner"})
+        for (int round = 0; round < 4; ++round) {
+            const std::string signal = "signal \"" + std::string(first) + '"';
+            run_hotkey(signal + "; pause \"Put the paper in\"; " + signal + ';');
+            run_lua("_ScriptSignalSend('', '" + std::string(first) +
+                    "', '') _KvnMsgBox('Put the paper in')");
+        }
+    EXPECT_GT(closes.count(), 40);
+}
+
+// Neither a box nor a question may keep it waiting for a night.
+TEST_F(steps, of_another_program_ask_nobody)
+{
+    open_new();
+    const std::string scanner_before = kvn_scanner_cfg_get_chosen();
+    const user nobody([](GtkWidget *window) {
+        ADD_FAILURE() << gtk_window_get_title(GTK_WINDOW(window));
+        gtk_widget_destroy(window);
+    });
+    run_outside({"signal-kvn-scanner-select ScannerId=nobody&connect=yes", "signal-img-mng-delete-image",
+                 "signal-kvn-job-delete", "signal-kvn-exit", "signal-kvn-login-temp"},
+                COMMAND_FAILED);
+    EXPECT_EQ(kvn_scanner_cfg_get_chosen(), scanner_before);
+    EXPECT_EQ(job(), "1 [2]4* 5 ");
 }
 
 TEST_F(steps, go_on_in_the_next_job)

@@ -73,7 +73,9 @@ TEST(gui_call, nothing_runs_after_the_end_of_the_program)
     EXPECT_FALSE(ran);
 }
 
-TEST(gui_call, a_gui_thread_that_waits_for_a_worker_serves_its_calls)
+// A window that ends waits for its threads. What others want then, such as the next step of a hotkey program
+// with a window of its own, would run in the middle of that.
+TEST(gui_call, a_gui_thread_that_waits_for_a_worker_serves_its_calls_and_no_others)
 {
     gui_call_begin();
     bool clicked = false;
@@ -84,13 +86,24 @@ TEST(gui_call, a_gui_thread_that_waits_for_a_worker_serves_its_calls)
         },
         &clicked);
     int served = 0;
+    std::atomic<bool> is_over = false;
+    const int window = 0;
+    std::thread stranger([&] { gui_call([&] { EXPECT_TRUE(is_over); }); });
     std::thread worker([&] {
+        const gui_caller its(&window), in_a_function_of(&served);
         for (int count = 0; count < 100; ++count)
             EXPECT_TRUE(gui_call([&] { ++served; }));
     });
-    gui_call_while([&] { worker.join(); });
+    gui_call_while(&window, [&] { worker.join(); });
+    is_over = true;
     EXPECT_EQ(served, 100);
     EXPECT_FALSE(clicked);
+    std::atomic<bool> may_end = false;
+    std::jthread waiting([&] {
+        stranger.join();
+        may_end = true;
+    });
+    serve(may_end);
     while (g_main_context_iteration(nullptr, FALSE)) {
     }
     EXPECT_EQ(served, 100); // what GLib has of them is over
@@ -123,13 +136,14 @@ TEST(gui_call, does_not_begin_once_its_stop_has_been_asked_for)
     for (int i = 0; i < 200; ++i) {
         std::atomic<bool> asks = false, has_begun = false;
         std::jthread worker([&](const std::stop_token &stop) {
+            const gui_caller its(&worker);
             asks = true;
             gui_call([&] { has_begun = true; }, stop);
         });
         while (!asks || !g_main_context_pending(nullptr))
             std::this_thread::yield();
         worker.request_stop();
-        gui_call_while([&] { worker.join(); });
+        gui_call_while(&worker, [&] { worker.join(); });
         ASSERT_FALSE(has_begun) << i;
         while (g_main_context_iteration(nullptr, FALSE)) {
         }

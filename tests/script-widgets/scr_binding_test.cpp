@@ -1,9 +1,11 @@
 #include "config/kvn_env.h"
+#include "dialog/user.h"
 #include "layout.h"
 #include "net/clv_inet.h"
 #include "own_port.h"
 #include "remote/kvn_remote_ctrl.h"
 #include "script-widgets/scr_button.h"
+#include "script/clv_script.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
 #include "script/signal_program.h"
@@ -34,6 +36,30 @@ TEST(scr_binding, a_button_sends_its_message_to_its_group_or_runs_its_program)
         click(window.at(id));
     EXPECT_EQ(window.take(), "page=1 -");
     EXPECT_EQ(program, "wait scan_ready;");
+}
+
+// As one of the user's own in a closed side bar.
+TEST(scr_binding, a_button_that_nobody_sees_leaves_its_key_to_the_others)
+{
+    GtkWidget *const window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    GtkAccelGroup *const keys = gtk_accel_group_new();
+    gtk_window_add_accel_group(GTK_WINDOW(window), keys);
+    GtkWidget *const bar = clv_script_from_mem(R"(item vbox "r" {
+        item vbox "side" { item button "own" { signal = "do"; hotkey_enable = 0; key = 0xffc2; } }
+        item menu_bar { item menu_item { label = "M"; item menu {
+            item menu_item { label = "Do"; signal = "do"; hotkey_enable = 0; key = 0xffc2; } } } } })",
+                                               nullptr, "r", keys);
+    gtk_container_add(GTK_CONTAINER(window), bar);
+    int heard = 0;
+    kvn_script_signal_add(nullptr, &heard, nullptr, "do", [&heard](const auto &) { return ++heard, 0; });
+    gtk_widget_show_all(window);
+    GtkWidget *const button = find_all(bar, GTK_TYPE_BUTTON).at(0);
+    gtk_widget_hide(gtk_widget_get_parent(button));
+    gtk_widget_unrealize(button);
+    EXPECT_TRUE(gtk_accel_groups_activate(G_OBJECT(window), GDK_KEY_F5, GdkModifierType(0)));
+    EXPECT_EQ(heard, 1);
+    kvn_script_signal_rem_obj(&heard);
+    gtk_widget_destroy(window);
 }
 
 TEST(scr_binding, what_is_on_or_off_sends_that_and_shows_the_value_of_its_signal)

@@ -25,7 +25,12 @@ TEST(kvn_script_remote_id_call, presses_the_button_of_that_id)
     EXPECT_EQ(pressed, 1);
 
     gui_call_begin();
-    gui_call_while([] { std::thread([] { EXPECT_TRUE(kvn_script_remote_id_call("id")); }).join(); });
+    gui_call_while(first, [first] {
+        std::thread([first] {
+            const gui_caller its(first);
+            EXPECT_TRUE(kvn_script_remote_id_call("id"));
+        }).join();
+    });
     EXPECT_EQ(pressed, 2);
 
     gtk_widget_set_sensitive(first, FALSE); // the user could not press it either

@@ -136,8 +136,9 @@ TEST(kvn_script_signal_send, runs_on_the_gui_thread_whoever_sends)
 
     int result = 0;
     std::string answer;
-    gui_call_while([&] {
+    gui_call_while(&answer, [&] {
         std::thread([&] {
+            const gui_caller its(&answer);
             result = kvn_script_signal_send("signal-x", std::string("waits").c_str());
             answer = ScriptSignalSend(nullptr, "signal-x", "script").first;
         }).join();

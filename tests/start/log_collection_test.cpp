@@ -51,7 +51,8 @@ TEST(log_collection, saves_the_log_alone_with_the_one_before_it)
 TEST(log_collection, never_takes_the_place_of_the_log)
 {
     const temp_folder folder;
-    const std::string log = folder.file("scan.log", "this run\n"), last = folder.file("scan.log.old", "last\n");
+    const std::string log = folder.file("scan.log", "this run\n"),
+                      last = folder.file("scan.log.old", "last\n");
     for (const std::string &target : {log, last}) {
         EXPECT_EQ(log_save(log, target), EEXIST);
         EXPECT_EQ(log_collection_write(log.c_str(), target.c_str(), nullptr, nullptr), EEXIST);
