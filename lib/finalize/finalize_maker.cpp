@@ -53,7 +53,7 @@ std::optional<file_mark> read_mark(const std::string &file)
     std::array<char, 4096> bytes;
     const ssize_t size = getxattr(file.c_str(), MARK, bytes.data(), bytes.size());
     if (size < 0 && errno == EACCES && clv_exists(file.c_str())) // who may not even read it has not made it
-        return file_mark{"", "?"};
+        return file_mark{"", "?", ""};
     const bool is_home_s = size < 0 && errno == ENOTSUP; // which knows the folder
     const std::string text = size > 0    ? std::string(bytes.data(), static_cast<size_t>(size))
                              : is_home_s ? finalize_marks_get(file)

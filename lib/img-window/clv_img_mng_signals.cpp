@@ -386,10 +386,10 @@ std::vector<signal_command> clv_img_mng::mark_commands()
 std::vector<signal_command> clv_img_mng::change_commands()
 {
     // Another program goes on with the page that it has asked for, and a person with what he likes.
-    const auto make_page = [this](int (clv_img_mng::*begin)()) {
-        return [this, begin] {
+    const auto make_page = [this](int (clv_img_mng::*make)()) {
+        return [this, make] {
             const bool waits = is_unattended();
-            const int begun = (this->*begin)();
+            const int begun = (this->*make)();
             return waits ? end_of(begun) : begun;
         };
     };

@@ -19,7 +19,7 @@ bool img_page_write(const std::string &file, const std::function<bool()> &write)
 int img_page_changes(const std::string &capture_directory, const img_list_head &head);
 
 struct img_page_texts {
-    std::string user_name, user_text, masking_name;
+    std::string user_name = {}, user_text = {}, masking_name = {};
 
     bool operator==(const img_page_texts &) const = default;
 };

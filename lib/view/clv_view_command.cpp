@@ -118,8 +118,8 @@ int clv_view::command(const char *message)
         return signal_fails("no picture is on show");
     if (const auto *const row = find(ZOOMS, tool))
         return zoom(row->step) ? 0 : 1;
-    if (const auto *const turn = find(TURNS, tool))
-        return turn->ask(self);
+    if (const auto *const row = find(TURNS, tool))
+        return row->ask(self);
     if (const auto *const row = find(TOOLS, tool)) {
         if (row->how == view_tool::ONCE || (row->how == view_tool::ONCE_OR_ON && for_one_press))
             clv_draw_set_one_tool(draw, on ? row->select : 0);
