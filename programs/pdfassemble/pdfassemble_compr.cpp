@@ -53,19 +53,21 @@ const words &form_of(const std::string &image, const clv_img_header &header, boo
 }
 
 // What ImageMagick can read as it is stored: it knows no PDF files here, mirrors some TIFF pages that are
-// marked as lying on their side, and would keep printing inks.
+// marked as lying on their side, sees Lab colours by another light, and would keep printing inks.
 page_file make_plain(const page_file &page, work_folder &work)
 {
     const clv_img_header header = clv_img_check_get_wh(page.image.c_str());
     const bool is_tiff = header.format == IMG_TYPE_TIFF || header.format == IMG_TYPE_TIFF64;
     const bool is_pdf = clv_read_img_format(page.image.c_str()) == IMG_TYPE_PDF;
-    if (!is_pdf && !header.inks && !(is_tiff && header.orientation != ORIENTATION_TOPLEFT))
+    const clv_tiff tiff = is_tiff ? clv_TIFFOpen(page.image.c_str(), "r") : nullptr;
+    const bool is_lab = tiff && tiff_tag(tiff.get(), TIFFTAG_PHOTOMETRIC, uint16_t{0}) == PHOTOMETRIC_CIELAB;
+    if (!is_pdf && !header.inks && !is_lab && !(is_tiff && header.orientation != ORIENTATION_TOPLEFT))
         return page;
     const page_file plain{work / "plain.tmp", page.info};
     const img_raster_ptr picture =
-        header.inks ? img_raster_read_reduced(page.image, 1) : img_raster_read(page.image);
-    if (!picture)
-        return page; // whoever adds it to the document will say why
+        header.inks || is_lab ? img_raster_read_reduced(page.image, 1) : img_raster_read(page.image);
+    if (!picture) // the log says why
+        throw std::runtime_error("ERROR compress: read");
     if (!img_raster_write(*picture, plain.image))
         throw std::runtime_error("ERROR compress: copy");
     return plain;

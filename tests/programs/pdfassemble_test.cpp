@@ -642,15 +642,16 @@ TEST_F(pdfassemble_program, images_are_compressed_and_resampled_by_imagemagick)
         png_picture("png, alpha", {PNG_COLOR_TYPE_RGBA}),
         jpeg_picture("jpeg, printing inks", {.channels = 4}),
         pnm_picture("P4"),
+        tiff_picture("Lab", {.channels = 3, .photometric = PHOTOMETRIC_CIELAB}),
     };
     const struct {
         words options;
         const char *codings; // as pdfimages names them
     } cases[] = {
-        {{"-compr", "yes"}, "jpeg jpeg ccitt jpeg jpeg image jpeg image jpeg jpeg image "},
+        {{"-compr", "yes"}, "jpeg jpeg ccitt jpeg jpeg image jpeg image jpeg jpeg image jpeg "},
         {{"-compr", "off", "-resample", "200"},
-         "jpeg jpeg image jpeg jpeg image jpeg image jpeg jpeg image "},
-        {{"-resample", "100"}, "jpeg jpeg image jpeg jpeg image jpeg image jpeg jpeg image "},
+         "jpeg jpeg image jpeg jpeg image jpeg image jpeg jpeg image jpeg "},
+        {{"-resample", "100"}, "jpeg jpeg image jpeg jpeg image jpeg image jpeg jpeg image jpeg "},
     };
     std::filesystem::create_directory(folder / "info");
     words pages;
