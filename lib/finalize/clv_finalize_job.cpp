@@ -274,9 +274,9 @@ private:
             check_ocr();
         if (const auto pages = file_list_open(kvn_gen_file_list_path(request_.capture_path.c_str()).c_str()))
             name_set_first_page(*script_, *pages);
-        for (const char *function :
-             {"__format_init__", "__custom_format_init__", "__func_generate_path_check_list__",
-              "__func_generate_file_check_list__", "__func_generate_multi_page_names__"})
+        for (const char *function : {"__func_image_path__", "__format_init__", "__custom_format_init__",
+                                     "__func_generate_path_check_list__", "__func_generate_file_check_list__",
+                                     "__func_generate_multi_page_names__"})
             exec(function);
 
         request_.del_dst_dir = no_checks;
@@ -352,19 +352,19 @@ private:
             script_->file_check_list, [](const std::string &file) { return clv_exists(file.c_str()); });
         switch (talk.directories_exist ? talk.directories_exist(existing, earlier, can_merge)
                                        : ANSWER_CANCEL) {
-        case ANSWER_DELETE: request_.del_dst_dir = !earlier.empty(); break;
-        case ANSWER_OVERWRITE: break;
+        case ANSWER_DELETE: is_answered_ = request_.del_dst_dir = !earlier.empty(); break;
+        case ANSWER_OVERWRITE: is_answered_ = true; break;
         case ANSWER_MERGE: request_.merge = true; break;
         case ANSWER_EDIT: throw refused{FINALIZE_JOB_EDIT};
         default: throw refused{FINALIZE_JOB_FAILED};
         }
     }
 
-    // "Delete" removes it.
-    bool goes(const std::string &file) const
+    // One that the question about the directories has listed.
+    bool may_go(const std::string &file) const
     {
-        return request_.del_dst_dir && (finalize_maker_of(file, request_) == MAKER_NAMED ||
-                                        std::ranges::find(unmarked_, file) != unmarked_.end());
+        return is_answered_ && (finalize_maker_of(file, request_) == MAKER_NAMED ||
+                                std::ranges::find(unmarked_, file) != unmarked_.end());
     }
 
     void check_files()
@@ -374,7 +374,7 @@ private:
             if (clv_exists(path.c_str()))
                 existing.push_back(path);
         check_paths(existing);
-        std::erase_if(existing, [this](const std::string &path) { return goes(path); });
+        std::erase_if(existing, [this](const std::string &path) { return may_go(path); });
         if (existing.empty())
             return;
         std::vector<std::string> others;
@@ -445,6 +445,7 @@ private:
     std::string job_files_;
     std::shared_ptr<name_script> script_;
     std::vector<std::string> unmarked_; // see finalize_unmarked_files
+    bool is_answered_ = false;          // the old files of the job's directories may go
 };
 
 bool allowed(bool is)

@@ -1051,6 +1051,27 @@ TEST_F(finalize_job, a_document_of_all_pages_is_not_replaced_unasked)
     EXPECT_THAT(asked, testing::ElementsAre(document));
 }
 
+TEST_F(finalize_job, files_cannot_be_added_where_a_document_has_the_name_of_the_new_one)
+{
+    make_pages(1);
+    activate({"pdfassemble"});
+    format("pdfassemble").name = "all";
+    build();
+    std::filesystem::create_directories(home / "out/Deeds");
+    const std::string document = home.file("out/Deeds/all.pdf", "of somebody");
+    std::vector<std::string> asked;
+    finalize_talk talk;
+    talk.directories_exist = [](const std::vector<std::string> &, const std::vector<std::string> &,
+                                bool can_merge) { return can_merge ? ANSWER_MERGE : ANSWER_OVERWRITE; };
+    talk.files_exist = [&](const std::vector<std::string> &existing, bool) {
+        asked = existing;
+        return ANSWER_CANCEL;
+    };
+    finalize_talk_set(talk);
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_FAILED);
+    EXPECT_THAT(asked, testing::ElementsAre(document));
+}
+
 // It is a file and a folder, and the program refuses to write over these.
 TEST_F(finalize_job, a_pyramid_takes_the_place_of_the_one_before)
 {
@@ -1164,7 +1185,7 @@ TEST_F(finalize_job, nothing_is_asked_behind_a_finalize_that_failed)
     EXPECT_EQ(asked, 0);
 }
 
-TEST_F(finalize_job, files_are_not_asked_for_when_their_directory_is_to_be_emptied)
+TEST_F(finalize_job, files_are_not_asked_for_again_when_those_of_their_directory_may_go)
 {
     make_pages(1);
     activate({"image"});
@@ -1181,11 +1202,12 @@ TEST_F(finalize_job, files_are_not_asked_for_when_their_directory_is_to_be_empti
     };
     talk.files_exist = [&](const std::vector<std::string> &, bool) { return ++asked, ANSWER_CANCEL; };
     finalize_talk_set(talk);
-    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_FAILED);
-    EXPECT_EQ(asked, 1);
-    answer = ANSWER_DELETE;
-    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
-    EXPECT_EQ(asked, 1);
+    for (finalize_answer each : {ANSWER_OVERWRITE, ANSWER_DELETE}) {
+        answer = each;
+        EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+        EXPECT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    }
+    EXPECT_EQ(asked, 0);
 }
 
 TEST_F(finalize_job, refuses_names_that_meet_and_directories_that_hold_the_job)
