@@ -51,6 +51,9 @@ public:
 
     // As masks hold it, in pixels of the picture on show. Empty: there is nothing to keep.
     virtual std::string save_list() const = 0;
+    // As the page keeps it that it lies on. Where a mask searches other pages anew, this one keeps what
+    // somebody has corrected.
+    virtual std::string page_list() const { return save_list(); }
     virtual tool_parlist parlist(const tool_parlist_request &request) const = 0;
     // The same on the page that was turned: `to` is that of its tools.
     virtual void turn(tool_root &to, const turned_page &page) const = 0;

@@ -253,31 +253,38 @@ private:
     mask_scale scale_;
 };
 
-} // namespace
-
-std::vector<std::string> tool_get_save_list(const tool_root &root)
+std::vector<std::string> statements(const tool_root &root, std::string (tool::*of_tool)() const)
 {
     if (root.tools.empty())
         return {};
     std::vector<std::string> list = {settings_statement(root), tool_size_statement(root)};
     for (const auto &which : root.tools)
-        list.push_back(which->save_list());
+        list.push_back(((*which).*of_tool)());
     std::erase(list, "");
     return list;
 }
 
-std::string tool_gen_save_str(const tool_root &root)
+std::string joined(const std::vector<std::string> &list)
 {
     std::string text;
-    for (const std::string &statement : tool_get_save_list(root))
+    for (const std::string &statement : list)
         text += statement;
     return text;
 }
 
+} // namespace
+
+std::vector<std::string> tool_get_save_list(const tool_root &root)
+{
+    return statements(root, &tool::save_list);
+}
+
+std::string tool_gen_save_str(const tool_root &root) { return joined(tool_get_save_list(root)); }
+
 std::string tool_gen_page_str(tool_root &root)
 {
     const view_size shown = std::exchange(root.space.shown, root.space.full);
-    std::string text = tool_gen_save_str(root);
+    std::string text = joined(statements(root, &tool::page_list));
     root.space.shown = shown;
     return text;
 }

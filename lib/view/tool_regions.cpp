@@ -1,4 +1,5 @@
 #include "foundation/calc_unit.h"
+#include "foundation/clv_str.h"
 #include "parameters/drx_par_entry.h"
 #include "view/region_search.h"
 #include "view/tool_texts.h"
@@ -78,6 +79,7 @@ protected:
     virtual void add(const found_region &region, double ratio_x, double ratio_y) = 0;
     virtual full_rect around(const tool_element &element) const = 0;
     virtual double overlap_margin() const { return 0; }
+    bool is_corrected() const { return !found; }
 
     struct split_settings {
         region_search search; // its bands in pixels of the full image, its smallest paper in mil
@@ -155,6 +157,18 @@ public:
 
     // The rectangles are found again.
     std::string save_list() const override { return after_scan ? "tool asplit after_scan;" : "tool asplit;"; }
+    std::string page_list() const override // those that somebody has corrected are his frames
+    {
+        if (!is_corrected())
+            return save_list();
+        std::string frames;
+        for (const auto &element : elements) {
+            const pixel_rect at = tool_shown_pixels(root, around(*element));
+            frames +=
+                clv_strdup_printf("tool rect x=%ld y=%ld w=%ld h=%ld;", at.x, at.y, at.width, at.height);
+        }
+        return frames;
+    }
 
     tool_parlist parlist(const tool_parlist_request &request) const override
     {

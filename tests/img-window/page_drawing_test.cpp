@@ -219,6 +219,89 @@ TEST_F(drawn_pages, a_straightened_page_is_one_page_on_which_the_name_stays_cove
     EXPECT_GT(count_name(), 1500) << "all of the name";
 }
 
+// Papers that are searched for, and corners that are drawn: the page may be turned first, and finalize does
+// it as the window.
+TEST_F(drawn_pages, papers_are_cut_out_alike_however_the_page_lies)
+{
+    std::string ground(400 * 300, '\x10');
+    const auto paint = [&ground](const view_area &area, char color) {
+        for (int y = area.y; y < area.y + area.height; ++y)
+            std::fill_n(ground.begin() + y * 400 + area.x, area.width, color);
+    };
+    for (const view_area &paper : {view_area{30, 40, 120, 180}, {220, 50, 130, 190}}) {
+        paint(paper, '\xf0');
+        paint({paper.x + 20, paper.y + 30, 40, 16}, '\x40');
+    }
+    const std::string file = folder.file("papers.pgm", "P5 400 300 255 " + ground);
+    const auto make = [&](const std::string &tools, const std::string &how, bool is_closed) {
+        EXPECT_EQ(img_import(store(), {.files = {file}}).pages, 1);
+        settle();
+        const int position = file_list_used(*store()->list);
+        clv_img_mng_move_goto(manager, position);
+        settle();
+        draw("size fit=2 w=400 h=300;" + tools);
+        settle();
+        if (how != "none")
+            do_tool(how.c_str());
+        if (is_closed) {
+            apply_closed(at_slot());
+            open(position);
+        } else {
+            do_tool("apply");
+        }
+        std::vector<gray> made;
+        for (int page = position; page <= file_list_used(*store()->list); ++page)
+            made.push_back(turn(load(file_list_nth(*store()->list, page)), how == "rot90" ? "rot270" : how));
+        return made;
+    };
+    // Sizes and places may differ by a rounding.
+    const auto is_alike = [](gray one, gray other) {
+        if (std::abs(one.width - other.width) > 4 || std::abs(one.height - other.height) > 4)
+            return false;
+        int different = 0;
+        for (int y = 0; y < std::min(one.height, other.height); ++y)
+            for (int x = 0; x < std::min(one.width, other.width); ++x)
+                different += std::abs(static_cast<unsigned char>(one.at(x, y)) -
+                                      static_cast<unsigned char>(other.at(x, y))) > 60;
+        return different * 15 < one.width * one.height;
+    };
+    const std::string bar = "tool fill x=50 y=70 w=40 h=16 color=#000000;";
+    for (const std::string &tools :
+         {"tool asplit;" + bar, "tool msplit;" + bar,
+          bar + "tool rectify x=30 y=220, x=150 y=220, x=150 y=40, x=30 y=40 crop=1;"}) {
+        const std::vector<gray> expected = make(tools, "none", false);
+        for (const char *const how : {"none", "rot90", "hmirror"}) {
+            const std::vector<gray> made = make(tools, how, true);
+            EXPECT_EQ(made.size(), expected.size()) << tools << how;
+            for (const gray &page : made)
+                EXPECT_TRUE(std::ranges::any_of(expected, [&](auto &one) { return is_alike(page, one); }))
+                    << tools << how << ' ' << testing::PrintToString(page);
+        }
+    }
+
+    // Who has taken one of them away, and made the other larger, gets this one.
+    for (const char *const how : {"none", "rot90"}) {
+        EXPECT_EQ(img_import(store(), {.files = {file}}).pages, 1);
+        settle();
+        const int position = file_list_used(*store()->list);
+        clv_img_mng_move_goto(manager, position);
+        settle();
+        draw("size fit=2 w=400 h=300;tool asplit;");
+        tool &papers = *clv_view_get_tool_root(clv_img_view_get_view(page_of(at_slot()))).tools.front();
+        ASSERT_EQ(papers.elements.size(), 2u);
+        papers.remove(*papers.elements.back());
+        static_cast<tool_rectangle &>(*papers.elements.front()).rect = {5, 6, 211, 283};
+        if (strcmp(how, "none") != 0)
+            do_tool(how);
+        apply_closed(at_slot());
+        open(position);
+        EXPECT_EQ(file_list_used(*store()->list), position) << how;
+        EXPECT_EQ(turn(load(at_slot()), how[0] == 'n' ? how : "rot270"),
+                  cut({400, 300, ground}, {5, 6, 211, 283}))
+            << how;
+    }
+}
+
 TEST_F(drawn_pages, no_page_leaves_without_what_covers_it_unless_somebody_wants_that)
 {
     ASSERT_EQ(put({{240, 160}}), 1u);
