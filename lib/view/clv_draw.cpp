@@ -62,6 +62,7 @@ struct clv_draw {
     void paint_window(const view_picture &now);
     void expose(GdkRegion *region);
     void draw_tools(cairo_t *cairo);
+    void draw_covers(cairo_t *cairo) const;
     void draw_message(cairo_t *cairo);
     GdkRectangle find_place(const tool &which) const;
     void on_tool(tool_event event, tool *which);
@@ -241,7 +242,9 @@ void clv_draw::expose(GdkRegion *region)
         cairo_set_source_rgb(cairo, GREY, GREY, GREY);
         cairo_paint(cairo);
     }
-    if (picture)
+    if (picture && shares)
+        draw_covers(cairo);
+    else if (picture)
         draw_tools(cairo);
     if (!message.empty())
         draw_message(cairo);
@@ -317,6 +320,26 @@ void clv_draw::draw_tools(cairo_t *cairo)
     }
 }
 
+// What covers the page covers it in a magnifier, too.
+void clv_draw::draw_covers(cairo_t *cairo) const
+{
+    for (const auto &which : get(shares).root.tools) {
+        GdkColor color;
+        if (which->color.empty() || !gdk_color_parse(which->color.c_str(), &color))
+            continue;
+        gdk_cairo_set_source_color(cairo, &color);
+        for (const auto &element : which->elements) {
+            if (!element->filled)
+                continue;
+            for (const full_point &corner : element->outline(root.space)) {
+                const screen_point at = root.space.to_screen(corner);
+                cairo_line_to(cairo, at.x, at.y);
+            }
+            cairo_fill(cairo);
+        }
+    }
+}
+
 GdkRectangle clv_draw::find_place(const tool &which) const
 {
     double left = 1e9, top = 1e9, right = -1e9, bottom = -1e9;
@@ -339,6 +362,8 @@ void clv_draw::on_tool(tool_event event, tool *which)
 {
     if (event == TOOL_UNDO || event == TOOL_ORDER || event == TOOL_ROOT_ENDS)
         return;
+    for (GtkWidget *const magnifier_draw : sharing)
+        gtk_widget_queue_draw(magnifier_draw);
     if (!which || event == TOOL_SELECTED) {
         gtk_widget_queue_draw(self);
         return;

@@ -3,7 +3,9 @@
 #include "dialog/user.h"
 #include "view/clv_draw.h"
 #include "view/clv_tool.h"
+#include "view/tool.h"
 
+#include <array>
 #include <gtest/gtest.h>
 
 namespace
@@ -126,4 +128,22 @@ TEST(tool_magnifier, it_zooms_within_bounds_and_not_while_scanning)
     EXPECT_FALSE(find_widget(view.layer, [](GtkWidget *one) { return bool(CLV_IS_TOOL(one)); }));
     clv_draw_set_fit(view.draw, FIT_WIDTH); // nothing follows it any more
     view::run();
+}
+
+TEST(tool_magnifier, what_covers_the_page_covers_it_there_too)
+{
+    view now;
+    const auto pixel = [&now] {
+        GdkPixbuf *const shot = gdk_pixbuf_get_from_drawable(nullptr, gtk_widget_get_window(now.inner),
+                                                             nullptr, 60, 60, 0, 0, 1, 1);
+        const guchar *const at = gdk_pixbuf_get_pixels(shot);
+        const std::array<int, 3> color{at[0], at[1], at[2]};
+        g_object_unref(shot);
+        return color;
+    };
+    EXPECT_EQ(pixel()[1], pixel()[0]);
+    tool_set_save_str(clv_draw_get_tool_root(now.draw),
+                      "size fit=2 w=4000 h=2000;tool fill x=0 y=0 w=4000 h=2000 color=#ff0000;", true);
+    view::run();
+    EXPECT_EQ(pixel(), (std::array{255, 0, 0}));
 }
