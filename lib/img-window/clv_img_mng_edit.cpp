@@ -278,8 +278,8 @@ bool clv_img_mng::settles_drawing()
 {
     enum { APPLY, LEAVE_OUT };
     const std::shared_ptr<img_store> job = store;
-    const int slot = current().slot;
-    if (!slot || !img_page_mask_changes(clv_view_get_save_str(current_view())))
+    const img_shown page = current();
+    if (!page.slot || !img_page_mask_changes(clv_view_get_save_str(current_view())))
         return true;
     const int answer = clv_status_ask(
         self, icon_get("dlg_question"),
@@ -289,7 +289,9 @@ bool clv_img_mng::settles_drawing()
         {{lang_get_string("view", "Apply changes"), APPLY},
          {lang_get_string("finalize", "Without it"), LEAVE_OUT},
          {lang_get_string("common", "Cancel"), -1}});
-    const auto is_there = [&] { return !is_gone(self) && store == job && current().slot == slot; };
+    const auto is_there = [&] {
+        return !is_gone(self) && store == job && is_still(*job, page) && current().slot == page.slot;
+    };
     return is_there() &&
            (answer == LEAVE_OUT || (answer == APPLY && end_of(apply_tools()) == 0 && is_there()));
 }

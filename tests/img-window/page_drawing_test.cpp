@@ -322,3 +322,30 @@ TEST_F(drawn_pages, no_page_leaves_without_what_covers_it_unless_somebody_wants_
         EXPECT_TRUE(is_asked) << signal;
     }
 }
+
+TEST_F(drawn_pages, a_picture_that_came_during_the_question_does_not_leave_for_the_one_before)
+{
+    ASSERT_EQ(put({{240, 160}}), 1u);
+    settle();
+    clv_img_mng_move_goto(manager, 8);
+    settle();
+    draw("size fit=2 w=240 h=160;tool fill x=37 y=21 w=90 h=30 color=#000000;");
+    std::string told;
+    clv_img_mng_set_status_func(manager, [&told](const char *text, uint32_t) {
+        told += text ? text : "";
+        return 0;
+    });
+    bool names_a_file = false;
+    std::optional<user> goes_on;
+    const user answers([&](GtkWidget *question) {
+        EXPECT_EQ(put({{240, 160}}, {.mode = PUT_REPLACE, .slot = 8}), 1u);
+        goes_on.emplace([&](GtkWidget *chooser) {
+            names_a_file = true;
+            press(chooser, GDK_KEY_Escape);
+        });
+        gtk_button_clicked(GTK_BUTTON(find_button(question, "Without it")));
+    });
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-save"), SIGNAL_GIVEN_UP);
+    EXPECT_FALSE(names_a_file);
+    EXPECT_THAT(told, HasSubstr("replaced this page"));
+}
