@@ -427,6 +427,7 @@ void clv_device_finder::edit(const char *id)
     for (const found_device &each : finder.devices())
         if (!before.contains(each.scanner.id))
             table.select(each.scanner.id);
+    gtk_widget_grab_focus(GTK_WIDGET(table.view())); // Return takes it
 }
 
 void clv_device_finder::remove()
