@@ -152,7 +152,7 @@ protected:
         std::string output;
         std::vector<std::string> arguments;
     };
-    // Fails on anything that is no command.
+    // Without what "callext" changes in a file that is there. Fails on anything that is no command.
     static std::vector<call> read_commands(const std::string &text)
     {
         auto lex = clv_lex_new({}, LEX_ESCAPES | LEX_NEWLINE_BLANK);
@@ -171,6 +171,9 @@ protected:
                 EXPECT_TRUE(lex_get_int(*lex) && lex_get_int(*lex)) << text;
                 std::string output = string();
                 calls.push_back({output, gen_argv(string())});
+            } else if (command == "callext") {
+                while (!lex_take(*lex, ';') && clv_next_token(*lex).id != LEX_END) {
+                }
             } else if (command == "delete_file") {
                 string();
             } else if (command == "position") {
