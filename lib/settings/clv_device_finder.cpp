@@ -568,11 +568,12 @@ void clv_device_finder::open_page(const char *page)
 
 clv_device_finder &self_of(GtkWidget *finder) { return members<clv_device_finder>(finder); }
 
-int setup_scanner(const script_signal_call &call)
+int setup_scanner(const script_signal_call &call, GtkWidget *window)
 {
     GtkWidget *finder = clv_device_finder_new();
     const bool has_changed =
-        clv_dialog_run_with_toplevel(finder, call.sender, false) == 0 && clv_device_finder_if_changed(finder);
+        clv_dialog_run_with_toplevel(finder, call.sender ? call.sender : window, false) == 0 &&
+        clv_device_finder_if_changed(finder);
     const std::string id = clv_device_finder_get_id(finder);
     gtk_widget_destroy(finder);
     if (has_changed) {
@@ -625,7 +626,8 @@ void clv_device_finder_save_scanner_list(GtkWidget *finder)
         kvn_script_signal_send("signal-script-scanner-list-changed");
 }
 
-void clv_device_finder_listen(const void *owner)
+void clv_device_finder_listen(GtkWidget *window)
 {
-    kvn_script_signal_add(owner, nullptr, nullptr, "signal-kvn-setup-scanner", setup_scanner);
+    kvn_script_signal_add(window, nullptr, nullptr, "signal-kvn-setup-scanner",
+                          [window](const script_signal_call &call) { return setup_scanner(call, window); });
 }

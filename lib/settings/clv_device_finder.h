@@ -28,5 +28,6 @@ kvn_scanner_cfg clv_device_finder_get_scanner_cfg(GtkWidget *finder); // without
 // The scanners for the quick selection; then "signal-script-scanner-list-changed".
 void clv_device_finder_save_scanner_list(GtkWidget *finder);
 
-// Answers "signal-kvn-setup-scanner" for the scripts of this owner.
-void clv_device_finder_listen(const void *owner);
+// Answers "signal-kvn-setup-scanner" for the scripts of this window. The finder stands above it, or above the
+// window whose button has sent that.
+void clv_device_finder_listen(GtkWidget *window);

@@ -161,9 +161,10 @@ TEST_F(scanner_dialogs, choose_a_scanner_for_everybody)
     GtkWidget *top = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     int changed = 0;
     kvn_script_signal_listen(top, {{"signal-script-scanner-changed", [&changed] { ++changed; }}},
-                             {.owner = &program});
-    clv_device_finder_listen(&program);
-    const user chooses([](GtkWidget *window) {
+                             {.owner = top});
+    clv_device_finder_listen(top);
+    const user chooses([top](GtkWidget *window) {
+        EXPECT_EQ(gtk_window_get_transient_for(GTK_WINDOW(window)), GTK_WINDOW(top)) << "it would get lost";
         GtkTreeView *table = table_of(window);
         EXPECT_THAT(table_column(table, 0), ElementsAre("a", "b"));
         EXPECT_TRUE(can_click(window, "Add"));
@@ -178,7 +179,7 @@ TEST_F(scanner_dialogs, choose_a_scanner_for_everybody)
         gtk_tree_path_free(second);
         click(window, "Select");
     });
-    kvn_script_signal_send({.name = "signal-kvn-setup-scanner", .owner = &program});
+    kvn_script_signal_send({.name = "signal-kvn-setup-scanner", .owner = top});
     for (const char *item : {"KvnProperties.ScannerId", "KvnProperties.ScannerIdLast"})
         EXPECT_EQ(kvn_env_cfg_get_str(item, ""), "b") << item;
     EXPECT_EQ(changed, 1);
