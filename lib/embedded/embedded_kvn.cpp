@@ -4,6 +4,7 @@
 #include "config/kvn_cfg_job_dir.h"
 #include "config/kvn_env.h"
 #include "config/kvn_version.h"
+#include "dialog/clv_ask.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
@@ -104,15 +105,13 @@ int KvnCheckVersion(int wanted, const std::stop_token &stop)
     if (wanted <= KVN_VERSION_ID || wanted >= another_count)
         return 1;
     const kvn_version version = kvn_split_version(wanted);
-    KvnMsgBox(
-        clv_strdup_printf(
-            "%s\n%s %s\n%s %s.%s.%s",
-            lang_get_string("common", "This function can only be performed with a newer version of KVN."),
-            lang_get_string("common", "Installed version:"), KVN_VERSION,
-            lang_get_string("common", "Minimum required version:"), version.major.c_str(),
-            version.minor.c_str(), version.patch.c_str())
-            .c_str(),
-        stop);
+    const std::string why = clv_strdup_printf(
+        "%s\n%s %s\n%s %s.%s.%s",
+        lang_get_string("common", "This function can only be performed with a newer version of KVN."),
+        lang_get_string("common", "Installed version:"), KVN_VERSION,
+        lang_get_string("common", "Minimum required version:"), version.major.c_str(), version.minor.c_str(),
+        version.patch.c_str());
+    gui_call([&] { clv_status_msg(embedded_dialog_window(), nullptr, why.c_str(), {.stop = stop}); }, stop);
     return 0;
 }
 

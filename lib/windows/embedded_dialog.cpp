@@ -5,6 +5,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "parameters/drx_par_str.h"
+#include "platform/errand.h"
 #include "platform/gui_call.h"
 #include "windows/clv_dialog_parbox.h"
 
@@ -104,7 +105,11 @@ std::optional<std::string> DialogRun(const char *message, const char *defaults, 
 
 int KvnMsgBox(const char *text, const std::stop_token &stop)
 {
-    return !run_in_turn([&] { clv_status_msg(parent, nullptr, text, {.stop = stop}); }, stop);
+    const auto show = [&] {
+        const errand_turn somebody(nullptr); // such as "Put the paper in": the next step counts on it
+        clv_status_msg(parent, nullptr, text, {.stop = stop});
+    };
+    return !run_in_turn(show, stop);
 }
 
 std::optional<std::string> DialogRetGetStr(const char *result, const char *key)

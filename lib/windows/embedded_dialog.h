@@ -24,7 +24,8 @@ std::optional<std::string> DialogRun(const char *message, const char *defaults, 
                                      const char *check, const char *layout, const char *translation,
                                      const std::stop_token &stop = {});
 
-// A message, in the same way. Returns when it has been read; 1: it was not shown.
+// A message, in the same way. Returns when it has been read, also when another program has begun the script;
+// 1: it was not shown.
 int KvnMsgBox(const char *text, const std::stop_token &stop = {});
 
 // The rest from any thread.

@@ -369,8 +369,7 @@ TEST_F(steps, open_a_window_each_and_somebody_closes_them)
         for (int round = 0; round < 4; ++round) {
             const std::string signal = "signal \"" + std::string(first) + '"';
             run_hotkey(signal + "; pause \"Put the paper in\"; " + signal + ';');
-            run_lua("_ScriptSignalSend('', '" + std::string(first) +
-                    "', '') _KvnMsgBox('Put the paper in')");
+            run_lua("_ScriptSignalSend('', '" + std::string(first) + "', '') _KvnMsgBox('Put the paper in')");
         }
     EXPECT_GT(closes.count(), 40);
 }
@@ -389,6 +388,21 @@ TEST_F(steps, of_another_program_ask_nobody)
                 COMMAND_FAILED);
     EXPECT_EQ(kvn_scanner_cfg_get_chosen(), scanner_before);
     EXPECT_EQ(job(), "1 [2]4* 5 ");
+}
+
+// The next sheet would be scanned before it lies there.
+TEST_F(steps, of_another_program_wait_for_what_a_script_tells_somebody)
+{
+    KVN_ENV.path_drx_share = home.path();
+    std::filesystem::create_directory(home / "embedded");
+    home.file("embedded/asks.lua", "assert(_KvnMsgBox('Put the paper in') == 0)");
+    int read = 0;
+    const user reads([&read](GtkWidget *message) {
+        press(message, GDK_KEY_Return);
+        ++read;
+    });
+    run_outside({"signal-kvn-embedded-execute name=asks.lua&location=user"});
+    EXPECT_EQ(read, 1);
 }
 
 TEST_F(steps, go_on_in_the_next_job)
