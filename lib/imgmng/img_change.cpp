@@ -5,6 +5,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "imgmng/img_files.h"
+#include "platform/at_once.h"
 #include "platform/replace_file.h"
 #include "platform/share_with_group.h"
 #include "platform/sync_files.h"
@@ -219,8 +220,13 @@ void img_change::keep()
     for (const taken_file &taken : taken_)
         if (taken.copied && is_still(taken.file, *taken.copied))
             clv_unlink(taken.file.c_str());
-    if (!saved_.empty())
-        del_dir(undo_.c_str());
+    if (saved_.empty())
+        return;
+    // Some disks take a millisecond or more to take back the room of each.
+    const std::vector<std::string> places(saved_.begin(), saved_.end());
+    at_once(places.size(),
+            [&](size_t i) { clv_unlink((undo_ + places[i].substr(capture_.size())).c_str()); });
+    del_dir(undo_.c_str());
 }
 
 bool img_change::recover(const std::string &capture, int number)
