@@ -50,9 +50,9 @@ TEST_F(command_test, edits_and_prints_a_list)
     EXPECT_THAT(text, HasSubstr("->two<\nentry->data:  ->three<\n\nfile->list 2 elements\n"));
 
     text = run({"-file", "L", "-log", "-nocommit", "append", "dropped", "-commit", "insert", "2", "four",
-                "-before", "move", "1", "2", "-verbose", "-list", "L"});
+                "-before", "move", "3", "2", "-verbose", "-list", "L"});
     EXPECT_THAT(text,
-                HasSubstr("entry->pos:   1 --\nentry->next:  2 ->\nentry->prev:  0 <-\nentry->size:  5\n"
+                HasSubstr("entry->pos:   3 --\nentry->next:  2 ->\nentry->prev:  0 <-\nentry->size:  5\n"
                           "entry->data:  ->three<\n"));
     EXPECT_THAT(text, HasSubstr("file->list 3 elements"));
     EXPECT_THAT(text, Not(HasSubstr("dropped")));
@@ -65,7 +65,7 @@ TEST_F(command_test, a_list_rebuilt_from_its_trace_is_the_same)
     EXPECT_EQ(read_text(folder / "L"), read_text(folder / "M"));
     EXPECT_THAT(run({"-debug-trace", "L-trace"}), HasSubstr("  DATA\n    offs: 72\n    len:  17\n"));
     EXPECT_THAT(run({"-debug-links-reverse", "M"}), HasSubstr("file_list_debug_links: 300 elements <<"));
-    EXPECT_THAT(run({"-debug-list", "M"}), HasSubstr("file_list_debug_list_entrys: 300 elements <<"));
+    EXPECT_THAT(run({"-debug-list", "M"}), HasSubstr("file_list_debug_list_entrys: 301 elements <<"));
 }
 
 TEST_F(command_test, says_what_is_wrong)

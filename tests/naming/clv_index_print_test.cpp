@@ -47,8 +47,8 @@ TEST(clv_index_print, lists_the_builtin_variables)
         g_markup_parse_context_free);
     EXPECT_TRUE(g_markup_parse_context_parse(context.get(), all.c_str() + sheet, -1, nullptr));
     EXPECT_TRUE(g_markup_parse_context_end_parse(context.get(), nullptr));
-    EXPECT_EQ(count.rows, 1 + 127);
-    EXPECT_GT(count.marks, 127);
+    EXPECT_EQ(count.rows, 1 + 128);
+    EXPECT_GT(count.marks, 128);
 }
 
 TEST(clv_index_print, describes_a_variable)

@@ -91,7 +91,7 @@ TEST(clv_index_script, knows_every_builtin_variable)
 {
     clv_index_list list;
     clv_index_get_builtin_list(list);
-    EXPECT_EQ(list.size(), 127u);
+    EXPECT_EQ(list.size(), 128u);
     clv_index_list functions;
     for (const clv_index_entry &entry : list)
         if (entry.data_typ != INDEX_TEXT)

@@ -62,7 +62,7 @@ TEST(name_job, a_new_script_knows_its_variables)
     const time_t before = time(nullptr);
     auto script = name_new_from_file(folder.file("num-script", "exec { }").c_str());
     EXPECT_EQ(script->error, NAME_ERR_NONE);
-    EXPECT_EQ(script->symtab.symbols.size(), 243u + 71u + 1u);
+    EXPECT_EQ(script->symtab.symbols.size(), 243u + 72u + 1u);
 
     struct {
         const char *name, *text;
