@@ -101,80 +101,93 @@ protected:
 TEST_F(drawn_pages, the_file_shows_what_the_screen_showed)
 {
     constexpr view_area ALL{0, 0, 240, 160}, NAME{37, 21, 90, 30}, HEADING{11, 5, 151, 77};
-    const struct {
-        const char *tools;
+    struct drawing {
+        std::string tools;
         std::vector<std::pair<view_area, int>> filled;
         std::vector<view_area> parts;
-    } CASES[] = {
-        {"tool fill x=37 y=21 w=90 h=30 color=#000000;", {{NAME, 0}}, {ALL}},
+        bool is_only_one = true; // of its kind on a page
+    };
+    const drawing TOOLS[] = {
+        {"tool fill x=37 y=21 w=90 h=30 color=#000000;", {{NAME, 0}}, {}, false},
         {"tool fill_border x=11 y=5 w=151 h=77 color=#ffffff;",
          {{{0, 0, 240, 5}, 255}, {{0, 0, 11, 160}, 255}, {{0, 82, 240, 78}, 255}, {{162, 0, 78, 160}, 255}},
-         {ALL}},
-        {"tool rect x=11 y=5 w=151 h=77;", {}, {HEADING}},
+         {}},
+        {"tool rect x=11 y=5 w=151 h=77;", {}, {HEADING}, false},
+        {"tool entire_image;", {}, {ALL}},
         {"tool vsplit x=101;", {}, {{0, 0, 101, 160}, {101, 0, 139, 160}}},
+        {"tool hsplit y=33;", {}, {{0, 0, 240, 33}, {0, 33, 240, 127}}},
         {"tool ext_vsplit x=110 x1=3 y1=4 w1=100 h1=150 x2=120 y2=5 w2=110 h2=151;",
          {},
          {{3, 4, 100, 150}, {120, 5, 110, 151}}},
-        {"tool fill x=37 y=21 w=90 h=30 color=#000000;tool rect x=11 y=5 w=151 h=77;",
-         {{NAME, 0}},
-         {HEADING}},
-        {"tool hsplit y=33;tool fill x=37 y=21 w=90 h=30 color=#000000;",
-         {{NAME, 0}},
-         {{0, 0, 240, 33}, {0, 33, 240, 127}}},
+        {"tool rectify x=20 y=140, x=200 y=140, x=200 y=30, x=20 y=30 crop=1;",
+         {},
+         {{20, 30, 180, 110}},
+         false},
     };
+    const std::string TURNS[] = {"none", "rot90", "rot180", "rot270", "hmirror", "vmirror"};
+    std::vector<drawing> drawings; // each tool alone in all turns, and each pair in one of them
+    for (const drawing &one : TOOLS)
+        drawings.insert(drawings.end(), std::size(TURNS), one);
+    for (const drawing *one = std::begin(TOOLS); one != std::end(TOOLS); ++one)
+        for (const drawing *other = one + one->is_only_one; other != std::end(TOOLS); ++other) {
+            drawing &both = drawings.emplace_back(*one);
+            both.tools += other->tools;
+            both.filled.insert(both.filled.end(), other->filled.begin(), other->filled.end());
+            both.parts.insert(both.parts.end(), other->parts.begin(), other->parts.end());
+        }
     EXPECT_TRUE(clv_img_mng_set_x_y(manager, 1, 1));
-    int is_closed = 0;
-    for (const auto &row : CASES)
-        for (const char *const how : {"none", "rot90", "rot180", "rot270", "hmirror", "vmirror"}) {
-            const std::string what = std::string(row.tools) + how;
-            ASSERT_EQ(put({{ALL.width, ALL.height}}), 1u);
-            settle();
-            const int position = file_list_used(*store()->list);
+    for (size_t number = 0; number < drawings.size(); ++number) {
+        const drawing &row = drawings[number];
+        const std::string &how = TURNS[number % std::size(TURNS)];
+        const bool by_finalize = (number + number / std::size(TURNS)) % 2 != 0; // or by the window
+        const std::string what = row.tools + how;
+        ASSERT_EQ(put({{ALL.width, ALL.height}}), 1u);
+        settle();
+        const int position = file_list_used(*store()->list);
+        clv_img_mng_move_goto(manager, position);
+        settle();
+        const int slot = at_slot();
+        const gray scanned = load(slot);
+        gray drawn = scanned;
+        for (const auto &[area, color] : row.filled)
+            for (int y = area.y; y < area.y + area.height; ++y)
+                for (int x = area.x; x < area.x + area.width; ++x)
+                    drawn.at(x, y) = static_cast<char>(color);
+        std::vector<gray> expected;
+        for (const view_area &part : row.parts.empty() ? std::vector{ALL} : row.parts)
+            expected.push_back(turn(cut(drawn, part), how));
+
+        draw("size fit=2 w=240 h=160;" + row.tools);
+        if (how != "none")
+            do_tool(how.c_str());
+        EXPECT_EQ(load(slot), turn(scanned, how)) << what << ": a turn applies nothing";
+        close();
+        open(position);
+        if (by_finalize) {
+            apply_closed(slot);
+            open(position);
+        } else {
+            do_tool("apply");
+        }
+        const auto pages = [&] {
+            std::vector<gray> made;
+            for (int page = position; page <= file_list_used(*store()->list); ++page)
+                made.push_back(load(file_list_nth(*store()->list, page)));
+            return made;
+        };
+        EXPECT_THAT(pages(), UnorderedElementsAreArray(expected)) << what;
+        if (number % 5 == 0) { // who takes it back can do it again
             clv_img_mng_move_goto(manager, position);
             settle();
-            const int slot = at_slot();
-            const gray scanned = load(slot);
-            gray drawn = scanned;
-            for (const auto &[area, color] : row.filled)
-                for (int y = area.y; y < area.y + area.height; ++y)
-                    for (int x = area.x; x < area.x + area.width; ++x)
-                        drawn.at(x, y) = static_cast<char>(color);
-            std::vector<gray> expected;
-            for (const view_area &part : row.parts)
-                expected.push_back(turn(cut(drawn, part), how));
-
-            draw("size fit=2 w=240 h=160;" + std::string(row.tools));
-            if (strcmp(how, "none") != 0)
-                do_tool(how);
-            EXPECT_EQ(load(slot), turn(scanned, how)) << what << ": a turn applies nothing";
-            close();
-            open(position);
-            if (++is_closed % 2) {
-                apply_closed(slot);
-                open(position);
-            } else {
-                do_tool("apply");
-            }
-            const auto pages = [&] {
-                std::vector<gray> made;
-                for (int page = position; page <= file_list_used(*store()->list); ++page)
-                    made.push_back(load(file_list_nth(*store()->list, page)));
-                return made;
-            };
+            EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-undo"), 0);
+            settle();
+            EXPECT_THAT(pages(), testing::ElementsAre(turn(scanned, how))) << what;
+            do_tool("apply");
             EXPECT_THAT(pages(), UnorderedElementsAreArray(expected)) << what;
-            if (is_closed % 5 == 0) { // who takes it back can do it again
-                clv_img_mng_move_goto(manager, position);
-                settle();
-                EXPECT_EQ(kvn_script_signal_send("signal-kvn-virtual-rescan-undo"), 0);
-                settle();
-                EXPECT_THAT(pages(), testing::ElementsAre(turn(scanned, how))) << what;
-                do_tool("apply");
-                EXPECT_THAT(pages(), UnorderedElementsAreArray(expected)) << what;
-            }
-            EXPECT_FALSE(
-                img_page_mask_changes(img_page_get_mask(*store(), slot, store()->entry(slot).version)))
-                << what << ": it is done";
         }
+        EXPECT_FALSE(img_page_mask_changes(img_page_get_mask(*store(), slot, store()->entry(slot).version)))
+            << what << ": it is done";
+    }
 }
 
 // A frame cannot follow a slant, but what is covered stays so, whether the page was turned before or with it.
@@ -219,8 +232,8 @@ TEST_F(drawn_pages, a_straightened_page_is_one_page_on_which_the_name_stays_cove
     EXPECT_GT(count_name(), 1500) << "all of the name";
 }
 
-// Papers that are searched for, and corners that are drawn: the page may be turned first, and finalize does
-// it as the window.
+// Papers that are searched for, corners that are drawn, a slanted double page: the page may be turned first,
+// and finalize does it as the window.
 TEST_F(drawn_pages, papers_are_cut_out_alike_however_the_page_lies)
 {
     std::string ground(400 * 300, '\x10');
@@ -268,7 +281,8 @@ TEST_F(drawn_pages, papers_are_cut_out_alike_however_the_page_lies)
     const std::string bar = "tool fill x=50 y=70 w=40 h=16 color=#000000;";
     for (const std::string &tools :
          {"tool asplit;" + bar, "tool msplit;" + bar,
-          bar + "tool rectify x=30 y=220, x=150 y=220, x=150 y=40, x=30 y=40 crop=1;"}) {
+          bar + "tool rectify x=30 y=220, x=150 y=220, x=150 y=40, x=30 y=40 crop=1;",
+          bar + "tool degree_line x1=10 y1=100 x2=390 y2=120;tool vsplit x=185;"}) {
         const std::vector<gray> expected = make(tools, "none", false);
         for (const char *const how : {"none", "rot90", "hmirror"}) {
             const std::vector<gray> made = make(tools, how, true);
