@@ -6,8 +6,13 @@
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <map>
+#include <mutex>
 #include <pthread.h>
 #include <set>
+#include <sys/stat.h>
 #include <sys/types.h>
 #include <unistd.h>
 
@@ -16,6 +21,77 @@
 namespace
 {
 
+std::string folder_of(const std::string &path) { return std::filesystem::path(path).parent_path(); }
+
+// Each file and folder as it was when it was last synced. With it, disks keep the folders that it is in.
+class synced_files
+{
+public:
+    void take(const std::string &path)
+    {
+        struct stat its;
+        if (stat(path.c_str(), &its) != 0)
+            return;
+        const auto [found, is_new] = all_.try_emplace(its.st_ino);
+        if (is_new) // as long as it is open, no other file gets its number
+            (void)!open(path.c_str(), O_PATH | O_CLOEXEC);
+        const bool is_folder = S_ISDIR(its.st_mode);
+        if (is_folder) {
+            found->second.names.clear();
+            for (const auto &entry : std::filesystem::directory_iterator(path))
+                add(its.st_ino, entry.path());
+        } else {
+            std::ifstream file(path, std::ios::binary);
+            found->second.text.assign(std::istreambuf_iterator(file), {});
+        }
+        for (std::string folder = is_folder ? path : folder_of(path); folder.size() > top_.size();
+             folder = folder_of(folder))
+            if (stat(folder_of(folder).c_str(), &its) == 0)
+                add(its.st_ino, folder);
+    }
+    void take_all(const std::string &folder)
+    {
+        top_ = folder;
+        take(folder);
+        for (const auto &entry : std::filesystem::recursive_directory_iterator(folder))
+            take(entry.path());
+    }
+    // What was never synced is empty.
+    void write(ino_t folder, const std::string &to) const
+    {
+        std::filesystem::create_directories(to);
+        const auto found = all_.find(folder);
+        if (found == all_.end())
+            return;
+        for (const auto &[name, its] : found->second.names)
+            if (its.is_folder)
+                write(its.number, to + '/' + name);
+            else if (const auto file = all_.find(its.number); file != all_.end())
+                std::ofstream(to + '/' + name, std::ios::binary) << file->second.text;
+            else
+                std::ofstream(to + '/' + name);
+    }
+
+private:
+    struct named {
+        ino_t number;
+        bool is_folder;
+    };
+    struct synced {
+        std::string text;
+        std::map<std::string, named> names;
+    };
+    void add(ino_t folder, const std::filesystem::path &path)
+    {
+        struct stat its;
+        if (stat(path.c_str(), &its) == 0)
+            all_[folder].names[path.filename()] = {its.st_ino, S_ISDIR(its.st_mode)};
+    }
+
+    std::string top_;
+    std::map<ino_t, synced> all_;
+};
+
 struct run {
     std::string folder;
     disk_fault fault;
@@ -23,8 +99,10 @@ struct run {
     int &steps;
     std::set<std::string> unsynced; // files, and folders in which a name has changed
     bool syncs = false;             // and has changed nothing since
+    synced_files disk = {};         // for FAULT_POWER
 };
 run *now = nullptr;
+std::recursive_mutex turn; // threads sync files at once
 
 std::string path_of(int fd)
 {
@@ -32,17 +110,19 @@ std::string path_of(int fd)
     return std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(fd), error);
 }
 
-std::string folder_of(const std::string &path) { return std::filesystem::path(path).parent_path(); }
-
 bool concerns(const std::string &path) { return now && path.starts_with(now->folder); }
 
 // True: this step fails. `fills`: it needs room.
 bool step(const std::string &path, bool fills)
 {
+    const std::lock_guard lock(turn);
     if (!concerns(path))
         return false;
     now->syncs = false;
     const int number = ++now->steps;
+    struct stat folder;
+    if (now->fault == FAULT_POWER && stat(now->folder.c_str(), &folder) == 0)
+        now->disk.write(folder.st_ino, disk_after_power(now->folder, number));
     if (now->fault == FAULT_END && number == now->at)
         _exit(DISK_ENDED);
     if (!(now->fault == FAULT_STEP && number == now->at) &&
@@ -55,6 +135,7 @@ bool step(const std::string &path, bool fills)
 // One sync after the other is one step: an end or a fault in between leaves the same.
 bool sync_step(int fd)
 {
+    const std::lock_guard lock(turn);
     if (now->syncs || !concerns(path_of(fd)))
         return false;
     const bool fails = step(path_of(fd), false);
@@ -62,20 +143,31 @@ bool sync_step(int fd)
     return fails;
 }
 
+void synced(int fd)
+{
+    const std::lock_guard lock(turn);
+    const std::string path = path_of(fd);
+    now->unsynced.erase(path);
+    if (now->fault == FAULT_POWER && concerns(path))
+        now->disk.take(path);
+}
+
 void changed(const std::string &path)
 {
+    const std::lock_guard lock(turn);
     if (concerns(path))
         now->unsynced.insert(path);
 }
 
 void renamed(const std::string &from, const std::string &to)
 {
+    const std::lock_guard lock(turn);
     if (!concerns(to))
         return;
     if (now->unsynced.erase(from))
         now->unsynced.insert(to);
     now->unsynced.insert(folder_of(to));
-    if (!to.ends_with("/file-list-log"))
+    if (!to.ends_with("/file-list-log") || now->fault == FAULT_POWER)
         return;
     for (const std::string &path : now->unsynced) // the commit
         if (path.starts_with(now->folder + "/") && !path.starts_with(now->folder + "/tmp") &&
@@ -95,9 +187,17 @@ Function next(const char *name)
 
 bool disk_steps_alone = false;
 
+std::string disk_after_power(const std::string &folder, int step)
+{
+    return folder_of(folder) + "/after-power/" + std::to_string(step);
+}
+
 void disk_steps_begin(const std::string &folder, disk_fault fault, int at, int &steps)
 {
-    now = new run{folder, fault, at, steps, {}};
+    run *const made = new run{folder, fault, at, steps, {}};
+    if (fault == FAULT_POWER)
+        made->disk.take_all(folder);
+    now = made;
 }
 
 #define REAL(name) static const auto real = next<decltype(&::name)>(#name)
@@ -116,6 +216,7 @@ int rename(const char *from, const char *to) noexcept
     REAL(rename);
     if (now && step(to, false))
         return -1;
+    const std::lock_guard lock(turn); // no folder is read meanwhile
     const int result = real(from, to);
     if (now && result == 0)
         renamed(from, to);
@@ -127,6 +228,7 @@ int link(const char *from, const char *to) noexcept
     REAL(link);
     if (now && step(to, false))
         return -1;
+    const std::lock_guard lock(turn); // no folder is read meanwhile
     const int result = real(from, to);
     if (now && result == 0)
         changed(folder_of(to));
@@ -177,7 +279,7 @@ int fsync(int fd)
     if (now && sync_step(fd))
         return -1;
     if (now)
-        now->unsynced.erase(path_of(fd));
+        synced(fd);
     return real(fd);
 }
 
@@ -187,7 +289,7 @@ int fdatasync(int fd)
     if (now && sync_step(fd))
         return -1;
     if (now)
-        now->unsynced.erase(path_of(fd));
+        synced(fd);
     return real(fd);
 }
 
@@ -196,8 +298,11 @@ int syncfs(int fd) noexcept
     REAL(syncfs);
     if (now && sync_step(fd))
         return -1;
+    const std::lock_guard lock(turn);
     if (now)
         now->unsynced.clear();
+    if (now && now->fault == FAULT_POWER)
+        now->disk.take_all(now->folder);
     return real(fd);
 }
 

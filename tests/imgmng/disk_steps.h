@@ -8,8 +8,9 @@
 enum disk_fault {
     FAULT_NONE, // but a page list that is written before the files of its pages are on the disk ends it
     FAULT_END,
-    FAULT_STEP, // fails, as on a full disk
-    FAULT_FULL, // from that step on, nothing more can be written
+    FAULT_STEP,  // fails, as on a full disk
+    FAULT_FULL,  // from that step on, nothing more can be written
+    FAULT_POWER, // before each step, what was synced until then is kept in disk_after_power
 };
 constexpr int DISK_ENDED = 77, DISK_UNSYNCED = 78; // what the program ends with
 
@@ -18,3 +19,5 @@ extern bool disk_steps_alone;
 
 // Counts into `steps`, from 1. The `at`-th step has the fault.
 void disk_steps_begin(const std::string &folder, disk_fault fault, int at, int &steps);
+// As the next program finds the folder if the power goes before that step.
+std::string disk_after_power(const std::string &folder, int step);

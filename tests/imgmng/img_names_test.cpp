@@ -1,7 +1,9 @@
 #include "imgmng/img_names.h"
 
+#include "config/kvn_cfg_job_dir.h"
 #include "disk_steps.h"
 #include "imgmng/img_edit.h"
+#include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
 #include "job_folder.h"
 
@@ -143,6 +145,100 @@ function __func_user_page_indexe__ { }
     int status = 0;
     waitpid(program, &status, 0);
     EXPECT_EQ(WEXITSTATUS(status), 0);
+}
+
+// At whatever moment: each page has the value that was shown before, or the one that was on its way.
+TEST(img_names, index_values_stay_as_they_were_shown_when_the_power_goes)
+{
+    using job = std::shared_ptr<img_store>;
+    const auto nth = [](const job &store, int position) { return file_list_nth(*store->list, position); };
+    const auto scan = [](const job &store, img_names &) {
+        const auto page = img_transaction::begin(store, PUT_APPEND);
+        return page && page->new_image(IMG_TYPE_JPEG) == 0 && page->commit() == 0;
+    };
+    const auto type = [&nth](int position, const char *town) {
+        return [=](const job &store, img_names &names) {
+            const int slot = nth(store, position);
+            if (img_page_set_results(*store, slot, {{"town", town}}) != 0)
+                return false;
+            names.work_out(slot, position);
+            file_list_set_nth_by_pos(*store->list, position);
+            return true;
+        };
+    };
+    const struct {
+        std::function<bool(const job &, img_names &)> act;
+        const char *shown;
+    } day[] = {
+        {scan, "-"},
+        {type(1, "Bremen"), "Bremen"},
+        {scan, "Bremen Bremen"},
+        {scan, "Bremen Bremen Bremen"},
+        {type(3, "Kiel"), "Bremen Bremen Kiel"},
+        {scan, "Bremen Bremen Kiel Kiel"},
+        {type(1, "Trier"), "Trier Trier Kiel Kiel"},
+        {[&](const job &store, img_names &) {
+             return img_mng_move(store, {nth(store, 3)}, nth(store, 1), true) == 0;
+         },
+         "Kiel Trier Trier Kiel"},
+        {[&](const job &store, img_names &) { return img_mng_del(store, nth(store, 2)) == 0; },
+         "Kiel Trier Kiel"},
+        {[&](const job &store, img_names &) { return img_mng_del(store, nth(store, 1)) == 0; }, "Trier Kiel"},
+    };
+    const auto shown = [&nth](const job &store, img_names &names) {
+        std::string all;
+        file_list_calc_nth(*store->list);
+        for (int i = 1; i <= file_list_used(*store->list); ++i)
+            all += (i > 1 ? " " : "") + names.name(i, store->entry(nth(store, i)), nullptr).name;
+        return all;
+    };
+
+    const temp_folder folder;
+    std::filesystem::create_directories(folder / "job/job/default");
+    kvn_cfg_set_active_template((folder / "job").c_str(), "default");
+    std::ofstream(img_store_open(folder / "job").store->job_files + "/num-script") << R"(
+init { persistent string town = "-"; }
+function __func_user_page_indexe__ { }
+function __func_generate_display_names__
+{
+  sprintf(image_name, "%s", town);
+  __append_display_list__(image_name);
+}
+)";
+    const pid_t program = fork();
+    if (program == 0) {
+        int steps = 0;
+        disk_steps_begin(folder / "job", FAULT_POWER, 0, steps);
+        const job store = img_store_open(folder / "job").store;
+        for (const auto &change : day) {
+            img_names names; // its end waits for what is synced behind a scan
+            names.load(store, "17");
+            if (!change.act(store, names))
+                _exit(1);
+            const std::string now = shown(store, names);
+            std::ofstream(folder / "shown", std::ios::app) << steps << ' ' << now << '\n';
+        }
+        _exit(0);
+    }
+    int status = 0, step = 1;
+    waitpid(program, &status, 0);
+    ASSERT_EQ(status, 0);
+    std::ifstream lines(folder / "shown");
+    std::string before, now;
+    for (const auto &change : day) {
+        int last = 0;
+        ASSERT_TRUE(std::getline(lines >> last >> std::ws, now));
+        ASSERT_EQ(now, change.shown);
+        EXPECT_GT(last, step);
+        for (; step <= last; ++step) {
+            const job store = img_store_open(disk_after_power(folder / "job", step)).store;
+            ASSERT_TRUE(store);
+            img_names names;
+            names.load(store, "17");
+            EXPECT_THAT(shown(store, names), testing::AnyOf(before, now)) << "step " << step;
+        }
+        before = now;
+    }
 }
 
 // Only pages that go on from a change are worked out again, also those that say where they stand.
