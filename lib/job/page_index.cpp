@@ -71,7 +71,9 @@ struct taken_value {
 // since.
 taken_value taken(const kvn_cfg_item *item, const kvn_cfg_item *now)
 {
-    std::string text = item && now ? name_cfg_text(*item) : "";
+    if (!item || !now)
+        return {};
+    const std::string text = name_cfg_text(*item);
     const size_t blank = text.find(' ');
     if (blank == text.npos || text.compare(blank + 1, text.npos, name_cfg_text(*now)) != 0)
         return {};

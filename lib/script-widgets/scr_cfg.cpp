@@ -178,8 +178,10 @@ void show_stored(scr_cfg &cfg, const std::string &value, kvn_cfg_item &root)
     show_value(cfg);
     const kvn_cfg_item *const item =
         cfg.is_index && cfg.typ != CFG_JOB_COUNTER ? kvn_cfg_search_item(root, keys_of(cfg).value) : nullptr;
-    const std::string stored = item ? name_cfg_text(*item) : "";
-    const auto as_number = item ? name_cfg_number(*item) : std::nullopt;
+    if (!item)
+        return set_unfitting(cfg, "");
+    const std::string stored = name_cfg_text(*item);
+    const auto as_number = name_cfg_number(*item);
     const bool is_none = stored.empty() || (item->type != KVN_CFG_TYP_STRING && as_number == 0),
                is_shown = stored == cfg.value || (as_number && std::to_string(*as_number) == cfg.value);
     set_unfitting(cfg, is_none || is_shown ? "" : stored);
