@@ -353,6 +353,8 @@ TEST_F(finalize_job, what_a_job_has_fields_for_is_in_all_its_files)
             EXPECT_THAT(tags, HasSubstr(typed(name))) << file;
         if (file.ends_with("tif")) {
             EXPECT_THAT(tags, testing::ContainsRegex("IFD0. +Artist +: tifftag_artist")) << file;
+        } else if (file.ends_with("pdf")) { // viewers that know no XMP
+            EXPECT_THAT(tags, testing::ContainsRegex("PDF. +Title +: xmp_title")) << file;
         }
     }
     // Nobody has said who wrote it: there is no field, or it is empty.
