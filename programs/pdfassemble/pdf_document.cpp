@@ -132,7 +132,9 @@ size_t write_pages(pdfassemble &pdf, const pdf_options &options, const std::stop
                 throw std::runtime_error("ERROR: file doesn't exist");
             tell_other_pages(page.image, options[OUTFILE]);
             const std::string smaller = pdfassemble_compr(page, compr, work);
-            if (clv_tiff unread = add_page(pdf, {smaller.empty() ? page.image : smaller, page.info}, work))
+            // A job's pages were checked when they came into it.
+            if (clv_tiff unread = add_page(pdf, {smaller.empty() ? page.image : smaller, page.info}, work);
+                unread && options[CAPTUREPATH].empty())
                 damaged = tests.add(std::move(unread), page.image);
         } catch (const std::exception &error) {
             if (stop.stop_requested())
