@@ -242,8 +242,8 @@ static std::string colour_space(pdfassemble &pdf, const pdf_page &page, const co
     const bool can_have = kind.colour != PDF_BILEVEL && kind.colour != PDF_SRGB;
     const std::string_view profile = !can_have                                  ? ""
                                      : icc_samples(page.icc_profile) == samples ? page.icc_profile
-                                     : kind.colour == PDF_RGB                   ? pdf.icc_profile
-                                                                                : "";
+                                     : kind.colour == PDF_RGB ? std::string_view(pdf.icc_profile)
+                                                              : "";
     std::string space = samples == 3 ? "/DeviceRGB" : "/DeviceGray";
     if (profile.empty()) {
         pdf.device_colour_used = true;

@@ -35,7 +35,7 @@ struct test_page {
         return channels == 1 ? gray(x, y) : channel == 0 ? c.red : channel == 1 ? c.green : c.blue;
     }
 
-    // A row of 1, 2, 4, 8 or 16 bits a sample, packed from the highest bit on.
+    // A row of 1, 2, 4, 8, 16 or 32 bits a sample, packed from the highest bit on.
     std::vector<uint8_t> row(int y, int channels, int bits, bool zero_is_white = false) const
     {
         std::vector<uint8_t> bytes(static_cast<size_t>((width * channels * bits + 7) / 8));
@@ -44,8 +44,8 @@ struct test_page {
             int level = channel == 3 ? alpha : sample(i / channels, y, channel, channels);
             level = zero_is_white ? 255 - level : level;
             const auto at = static_cast<size_t>(i * bits / 8);
-            if (bits == 16)
-                bytes[at] = bytes[at + 1] = static_cast<uint8_t>(level);
+            if (bits > 8)
+                std::fill_n(&bytes[at], bits / 8, static_cast<uint8_t>(level));
             else
                 bytes[at] =
                     static_cast<uint8_t>(bytes[at] | level >> (8 - bits) << (8 - bits - i * bits % 8));
