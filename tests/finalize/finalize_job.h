@@ -81,7 +81,7 @@ protected:
     }
     static void finalize_home_wait(const finalize_queue &queue)
     {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(240); // under the sanitizers
         while (!queue.rows().empty() && !queue.rows()[0].has_ended() &&
                std::chrono::steady_clock::now() < end)
             if (!g_main_context_iteration(nullptr, FALSE))
