@@ -4,6 +4,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // A document's metadata: a flat list of named texts, written as the entries of a PDF's Info dictionary, as an
 // XMP packet, or both. Texts are UTF-8 as the user typed them; whatever a format asks for is escaped here.
@@ -42,6 +43,10 @@ std::string meta_output_xmp(std::span<const meta_item> items, bool pdf_a = true)
 // A ready packet, for a file of such a kind ("image/jpeg"). People write one for all files of a page: it
 // claims no longer to belong to a PDF document, or to one of PDF/A, where that is not so.
 std::string meta_xmp_for(std::string packet, std::string_view format, bool pdf_a = false);
+
+// What a packet says, for the document's own dictionary: some viewers read only that. Both say the same, or
+// the document is no PDF/A.
+std::vector<meta_item> meta_info_of(const std::string &xmp_packet);
 
 // Local time with its distance from UTC: "D:20240701140509+02'00'" and "2024-07-01T14:05:09+02:00".
 std::string pdfassemble_date(time_t time);

@@ -62,10 +62,32 @@ clv_tiff clv_TIFFFdOpen(int fd, const char *name, const char *mode)
     return clv_tiff(TIFFFdOpen(own, name, unmapped(mode).c_str()));
 }
 
+bool tiff_is_page(TIFF *tiff)
+{
+    constexpr uint32_t OTHERS = FILETYPE_REDUCEDIMAGE | FILETYPE_MASK;
+    return TIFFCurrentDirectory(tiff) == 0 || !(tiff_tag(tiff, TIFFTAG_SUBFILETYPE, uint32_t{0}) & OTHERS);
+}
+
+tiff_step tiff_next_page(TIFF *tiff)
+{
+    while (!TIFFLastDirectory(tiff))
+        if (!TIFFReadDirectory(tiff))
+            return TIFF_PAGE_DAMAGED;
+        else if (tiff_is_page(tiff))
+            return TIFF_NEXT_PAGE;
+    return TIFF_NO_MORE_PAGES;
+}
+
 unsigned tiff_other_pages(TIFF *tiff)
 {
-    const bool only = TIFFCurrentDirectory(tiff) == 0 && TIFFLastDirectory(tiff);
-    return only ? 0 : TIFFNumberOfDirectories(tiff) - 1;
+    if (TIFFCurrentDirectory(tiff) == 0 && TIFFLastDirectory(tiff))
+        return 0;
+    // Whoever holds this file may have changed what it says of the page.
+    const clv_tiff again = clv_TIFFOpen(TIFFFileName(tiff), "r");
+    unsigned pages = again ? TIFFNumberOfDirectories(again.get()) - 1 : 0;
+    while (pages && !TIFFLastDirectory(again.get()) && TIFFReadDirectory(again.get()))
+        pages -= !tiff_is_page(again.get());
+    return pages;
 }
 
 unsigned clv_tiff_faults() { return faults; }

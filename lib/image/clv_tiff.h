@@ -15,7 +15,12 @@ clv_tiff clv_TIFFOpen(const char *path, const char *mode);
 // The same for a file that is open already, and stays open; `name` stands in messages.
 clv_tiff clv_TIFFFdOpen(int fd, const char *name, const char *mode);
 
-// The pages that the file holds beside the current one.
+// Smaller copies of a page, for a quick look, and masks are no pages, unless one comes first.
+bool tiff_is_page(TIFF *tiff);
+// Goes on to the next page.
+enum tiff_step { TIFF_NEXT_PAGE, TIFF_NO_MORE_PAGES, TIFF_PAGE_DAMAGED };
+tiff_step tiff_next_page(TIFF *tiff);
+// The pages that the file holds beside the first one.
 unsigned tiff_other_pages(TIFF *tiff);
 
 // Faults that libtiff has found on this thread so far. After many of them it reads on and reports success: a

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <lcms2.h>
 #include <mutex>
+#include <vector>
 
 namespace
 {
@@ -129,6 +130,34 @@ std::string icc_to_version_2(std::string_view profile)
     cmsGetProfileInfoASCII(own.get(), cmsInfoDescription, "en", "US", name, sizeof name);
     const std::string older = save(made.get(), name);
     return icc_samples(older) ? older : std::string(profile);
+}
+
+std::string icc_calibrated(const icc_calibration &colours, int samples)
+{
+    const auto place = [](const double *from) {
+        const cmsCIEXYZ xyz = {from[0], from[1], from[2]};
+        cmsCIExyY colour = {};
+        if (xyz.Y > 0)
+            cmsXYZ2xyY(&colour, &xyz);
+        return colour;
+    };
+    const cmsCIExyY white = place(colours.white);
+    const cmsCIExyYTRIPLE primaries = {place(&colours.primaries[0]), place(&colours.primaries[3]),
+                                       place(&colours.primaries[6])};
+    const auto is_known = [](const cmsCIExyY &colour) { return colour.y > 0; };
+    const bool are_known =
+        samples == 1 || (is_known(primaries.Red) && is_known(primaries.Green) && is_known(primaries.Blue));
+    if (!is_known(white) || !are_known)
+        return {};
+    std::vector<curve_ptr> owned;
+    cmsToneCurve *curves[3];
+    std::ranges::transform(colours.gamma, curves, [&](double gamma) {
+        return owned.emplace_back(cmsBuildGamma(nullptr, gamma), cmsFreeToneCurve).get();
+    });
+    const profile_ptr made(samples == 1 ? cmsCreateGrayProfile(&white, curves[0])
+                                        : cmsCreateRGBProfile(&white, &primaries, curves),
+                           cmsCloseProfile);
+    return made ? save(made.get(), "Calibrated") : "";
 }
 
 std::string icc_profile_of(const std::string &image)

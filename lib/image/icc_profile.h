@@ -19,6 +19,12 @@ std::string icc_srgb(); // what pictures without a profile are taken for; of ver
 // The same colours in version 2, unless they need tables of their own: the profile as it is.
 std::string icc_to_version_2(std::string_view profile);
 
+// Colours that are told in numbers: the white and the primaries by their X, Y and Z, one after the other.
+struct icc_calibration {
+    double white[3] = {}, gamma[3] = {1, 1, 1}, primaries[9] = {1, 0, 0, 0, 1, 0, 0, 0, 1};
+};
+std::string icc_calibrated(const icc_calibration &colours, int samples); // empty: there are no such colours
+
 // The image file's own; empty: none.
 std::string icc_profile_of(const std::string &image);
 

@@ -207,23 +207,36 @@ size_t place_of_orientation(TIFF *tiff, FILE *file)
     return NO_PLACE;
 }
 
-// ImageMagick turns some pages by itself, and does not say so. It gets them as if they were upright; how they
-// lie is in `orientations`. Null: the file as it is will do.
-file_ptr lay_upright(const char *path, std::vector<int> &orientations)
+struct tiff_picture {
+    int orientation;
+    bool is_page;
+};
+
+std::vector<tiff_picture> tiff_pictures(TIFF *tiff)
+{
+    std::vector<tiff_picture> all;
+    do
+        all.push_back(
+            {tiff_tag(tiff, TIFFTAG_ORIENTATION, uint16_t{ORIENTATION_TOPLEFT}), tiff_is_page(tiff)});
+    while (TIFFReadDirectory(tiff));
+    return all;
+}
+
+// ImageMagick turns some pages by itself, and does not say so. It gets them as if they were upright. Null:
+// the file as it is will do.
+file_ptr lay_upright(const char *path, std::vector<tiff_picture> &pictures)
 {
     const clv_tiff tiff = clv_TIFFOpen(path, "r");
-    do
-        orientations.push_back(tiff ? tiff_tag(tiff.get(), TIFFTAG_ORIENTATION, uint16_t{ORIENTATION_TOPLEFT})
-                                    : 1);
-    while (tiff && TIFFReadDirectory(tiff.get()));
-    if (std::ranges::all_of(orientations, [](int each) { return each == ORIENTATION_TOPLEFT; }))
+    if (tiff)
+        pictures = tiff_pictures(tiff.get());
+    if (std::ranges::all_of(pictures, [](auto &each) { return each.orientation == ORIENTATION_TOPLEFT; }))
         return {nullptr, fclose};
     file_ptr copy(tmpfile(), fclose);
     if (!copy || clv_copy_to_stream(path, copy.get()) != 0)
         throw magick_error(std::string(path) + ": " + strerror(errno));
     const uint8_t upright[] = {TIFFIsBigEndian(tiff.get()) ? uint8_t{0} : uint8_t{1},
                                TIFFIsBigEndian(tiff.get()) ? uint8_t{1} : uint8_t{0}};
-    for (size_t page = 0; page < orientations.size(); ++page)
+    for (size_t page = 0; page < pictures.size(); ++page)
         if (const size_t place = TIFFSetDirectory(tiff.get(), static_cast<tdir_t>(page))
                                      ? place_of_orientation(tiff.get(), copy.get())
                                      : NO_PLACE) {
@@ -262,9 +275,9 @@ void magick_read(const magick_wand &wand, const char *path, magick_pages pages)
         throw magick_error(std::string("no picture of a known format: ") + path);
     if (format.starts_with("TIFF") && pages == MAGICK_ALL_PAGES && has_lab(path))
         return read_lab(wand, path);
-    std::vector<int> orientations;
+    std::vector<tiff_picture> pictures;
     const file_ptr upright =
-        format.starts_with("TIFF") ? lay_upright(path, orientations) : file_ptr(nullptr, fclose);
+        format.starts_with("TIFF") ? lay_upright(path, pictures) : file_ptr(nullptr, fclose);
     const std::string name = (upright ? open_file_name(format, upright.get(), NAMELESS_FILE)
                                       : open_file_name(format, file.get())) +
                              (pages == MAGICK_FIRST_PAGE ? "[0]" : "");
@@ -272,16 +285,13 @@ void magick_read(const magick_wand &wand, const char *path, magick_pages pages)
     const std::string reason = read ? damage(wand) : last_error(wand);
     if (!reason.empty())
         throw magick_error(with_path(reason, path));
-    MagickResetIterator(wand.get());
-    for (size_t page = 0; upright && page < orientations.size() && MagickNextImage(wand.get()); ++page) {
-        MagickSetImageFilename(wand.get(), ""); // else it would be written there
-        MagickSetImageOrientation(wand.get(), static_cast<OrientationType>(orientations[page]));
-    }
-    // Smaller copies, for a quick look, are no pages.
-    for (size_t page = MagickGetNumberImages(wand.get()); page-- > 1;) {
+    for (size_t page = std::min(pictures.size(), MagickGetNumberImages(wand.get())); page-- > 0;) {
         MagickSetIteratorIndex(wand.get(), static_cast<ssize_t>(page));
-        const magick_memory<char> kind(MagickGetImageProperty(wand.get(), "tiff:subfiletype"));
-        if (kind && std::string_view(kind.get()) == "REDUCEDIMAGE")
+        if (upright) {
+            MagickSetImageFilename(wand.get(), ""); // else it would be written there
+            MagickSetImageOrientation(wand.get(), static_cast<OrientationType>(pictures[page].orientation));
+        }
+        if (!pictures[page].is_page)
             MagickRemoveImage(wand.get());
     }
     MagickSetFirstIterator(wand.get());

@@ -3,8 +3,10 @@
 #include "image/pdfassemble.h"
 
 #include <algorithm>
+#include <bitset>
 #include <cmath>
 #include <optional>
+#include <qpdf/QPDF.hh>
 #include <stdexcept>
 
 namespace
@@ -37,10 +39,15 @@ point operator*(const point &from, const pdf_place &to)
 
 enum ink { BLACK, WHITE, COLOURED };
 
+// What a page can do to the pixels that it draws, and the settings that do nothing.
+constexpr const char *EFFECTS[] = {"/ca", "/BM", "/SMask", "/TR", "/TR2"};
+constexpr const char *PLAIN[] = {"/Normal", "/Compatible", "/None", "/Identity", "/Default"};
+
 struct drawing_state {
     pdf_place place; // what is drawn comes through it to an upright page of 1 x 1
     ink colour = BLACK;
-    bool cut_off = false, see_through = false, writes_unseen = false;
+    bool cut_off = false, writes_unseen = false;
+    std::bitset<std::size(EFFECTS)> effects = {};
 };
 
 // Follows all that a page draws.
@@ -52,7 +59,7 @@ public:
     {
     }
 
-    object picture;
+    object picture, colours;
     pdf_place picture_place = {};
     bool has_text = false; // that the picture covers, or that nobody sees
 
@@ -88,11 +95,11 @@ private:
         return place(number(of, 0), number(of, 1), number(of, 2), number(of, 3), number(of, 4),
                      number(of, 5));
     }
+    // What the page calls by the last operand.
     object resource(const char *kind, const std::vector<object> &operands)
     {
-        object name = operands.empty() ? object::newNull() : operands[0];
-        object all = resources_.isDictionary() ? resources_.getKey(kind) : object::newNull();
-        return all.isDictionary() && name.isName() ? all.getKey(name.getName()) : object::newNull();
+        object name = operands.empty() ? object::newNull() : operands.back();
+        return name.isName() ? resources_.getKeyIfDict(kind).getKeyIfDict(name.getName()) : object::newNull();
     }
 
     void draw(const std::string &name, const std::vector<object> &operands)
@@ -110,7 +117,9 @@ private:
         } else if (name == "Do") {
             draw_object(resource("/XObject", operands));
         } else if (name == "gs") {
-            set_state(resource("/ExtGState", operands));
+            set_effects(resource("/ExtGState", operands));
+        } else if (name == "BDC" && operands.size() == 2 && object(operands[0]).isNameAndEquals("/OC")) {
+            enter_layer(resource("/Properties", operands));
         } else if (is({"g", "rg", "k", "sc", "scn"})) {
             set_colour(operands);
         } else if (name == "cs") {
@@ -174,17 +183,29 @@ private:
         path_clips_ = false;
     }
 
-    void set_state(object settings)
+    void set_effects(object settings)
     {
-        if (!settings.isDictionary())
+        for (size_t i = 0; i < std::size(EFFECTS); ++i)
+            if (object value = settings.getKeyIfDict(EFFECTS[i]); value.isNumber())
+                state_.effects[i] = value.getNumericValue() < 1;
+            else if (!value.isNull())
+                state_.effects[i] =
+                    !value.isName() || std::ranges::find(PLAIN, value.getName()) == std::end(PLAIN);
+    }
+
+    // Some layers show only when somebody switches them on, or in print.
+    static void enter_layer(object layer)
+    {
+        if (layer.isNull())
             return;
-        object opacity = settings.getKey("/ca"), blend = settings.getKey("/BM"),
-               mask = settings.getKey("/SMask");
-        if (!opacity.isNull() || !blend.isNull() || !mask.isNull())
-            state_.see_through = (opacity.isNumber() && opacity.getNumericValue() < 1) ||
-                                 mask.isDictionary() ||
-                                 (!blend.isNull() && !blend.isNameAndEquals("/Normal") &&
-                                  !blend.isNameAndEquals("/Compatible"));
+        object settings = layer.getQPDF().getRoot().getKeyIfDict("/OCProperties").getKeyIfDict("/D");
+        const auto lists = [&](const char *key) {
+            object list = settings.getKeyIfDict(key);
+            return list.isArray() && list.getArrayNItems() > 0;
+        };
+        if (!layer.isDictionaryOfType("/OCG") || lists("/OFF") || lists("/AS") ||
+            settings.getKeyIfDict("/BaseState").isNameAndEquals("/OFF"))
+            refuse("it has layers that do not always show");
     }
 
     void set_colour(const std::vector<object> &operands)
@@ -207,6 +228,7 @@ private:
         constexpr int DEEPEST = 20;
         if (!drawn.isStream())
             return;
+        enter_layer(drawn.getDict().getKey("/OC"));
         object kind = drawn.getDict().getKey("/Subtype");
         if (kind.isNameAndEquals("/Image"))
             return draw_picture(drawn);
@@ -246,13 +268,30 @@ private:
             refuse("it holds more than one picture");
         if (state_.cut_off)
             refuse("a part of its picture is cut off");
-        if (state_.see_through || !dictionary.getKey("/SMask").isNull() ||
+        if (state_.effects.any() || !dictionary.getKey("/SMask").isNull() ||
             !dictionary.getKey("/Mask").isNull())
-            refuse("its picture is transparent");
+            refuse("its picture is transparent, or the page changes its colours");
         if (stencil.isBool() && stencil.getBoolValue() && (state_.colour != BLACK || has_ground_))
             refuse("its picture has colours of the page");
         picture = drawn;
+        colours = meant_by_page(dictionary.getKey("/ColorSpace"));
         picture_place = state_.place;
+    }
+
+    // A page can say what plain grey, red, green and blue, and inks look like on it.
+    object meant_by_page(object space)
+    {
+        constexpr std::string_view PLAIN_COLOURS = "/Device";
+        if (space.isArray() && space.getArrayNItems() > 1 &&
+            space.getArrayItem(0).isNameAndEquals("/Indexed")) {
+            space = space.shallowCopy();
+            space.setArrayItem(1, meant_by_page(space.getArrayItem(1)));
+        }
+        if (!space.isName() || !space.getName().starts_with(PLAIN_COLOURS))
+            return space;
+        const std::string name = "/Default" + space.getName().substr(PLAIN_COLOURS.size());
+        object own = resource("/ColorSpace", {object::newName(name)});
+        return own.isNull() ? space : own;
     }
 };
 
@@ -310,8 +349,12 @@ pdf_picture pdf_picture_of(QPDFPageObjectHelper page)
                      down = std::max({std::fabs(at.b - wanted.b), std::fabs(at.d - wanted.d),
                                       std::fabs(at.f - wanted.f)});
         if (across <= x_slack && down <= y_slack)
-            return {reader.picture, orientation, std::fabs(at.a + at.c) * shown_width,
-                    std::fabs(at.b + at.d) * shown_height, reader.has_text};
+            return {reader.picture,
+                    reader.colours,
+                    orientation,
+                    std::fabs(at.a + at.c) * shown_width,
+                    std::fabs(at.b + at.d) * shown_height,
+                    reader.has_text};
     }
     refuse("its picture does not fill it");
 }

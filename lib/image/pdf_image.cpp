@@ -1,6 +1,7 @@
 #include "image/pdf_image.h"
 
 #include "image/clv_img.h"
+#include "image/icc_profile.h"
 #include "image/img_inks.h"
 #include "image/pdf_content.h"
 
@@ -123,12 +124,38 @@ int channels_of(QPDFObjectHandle space)
                                                        : 0;
 }
 
+// A colour space that tells its colours in numbers, without a profile.
+std::string calibrated_profile(QPDFObjectHandle numbers, bool grey)
+{
+    const auto read = [&](const char *key, auto &into) {
+        QPDFObjectHandle list = numbers.getKey(key);
+        for (size_t i = 0; list.isArray() && i < std::size(into); ++i)
+            into[i] = number(list.getArrayItem(static_cast<int>(i)), into[i]);
+    };
+    icc_calibration colours;
+    read("/WhitePoint", colours.white);
+    read("/Matrix", colours.primaries);
+    if (grey)
+        colours.gamma[0] = number(numbers.getKey("/Gamma"), 1);
+    else
+        read("/Gamma", colours.gamma);
+    const std::string profile = icc_calibrated(colours, grey ? 1 : 3);
+    if (profile.empty())
+        refuse("its image has colours of an unknown kind");
+    return profile;
+}
+
 std::string profile_of(QPDFObjectHandle space)
 {
+    if (!space.isArray() || space.getArrayNItems() < 2)
+        return {};
+    QPDFObjectHandle kind = space.getArrayItem(0), content = space.getArrayItem(1);
+    if (content.isDictionary())
+        return calibrated_profile(content, kind.isNameAndEquals("/CalGray"));
     std::string profile;
     Pl_String out("profile", nullptr, profile);
-    if (space.isArray() && space.getArrayNItems() > 1 && space.getArrayItem(1).isStream())
-        space.getArrayItem(1).pipeStreamData(&out, nullptr, 0, qpdf_dl_specialized);
+    if (content.isStream())
+        content.pipeStreamData(&out, nullptr, 0, qpdf_dl_specialized);
     return profile;
 }
 
@@ -210,10 +237,9 @@ struct pixel_kind {
 };
 
 // Sets colours, depth and what 0 stands for.
-pixel_kind read_colours(QPDFObjectHandle dictionary, pdf_image &image)
+pixel_kind read_colours(QPDFObjectHandle dictionary, QPDFObjectHandle space, pdf_image &image)
 {
     pdf_page &page = image.page;
-    QPDFObjectHandle space = dictionary.getKey("/ColorSpace");
     const bool mask = flag(dictionary.getKey("/ImageMask"));
     page.bits = mask ? 1 : static_cast<int>(number(dictionary.getKey("/BitsPerComponent"), 8));
     if (page.bits != 1 && page.bits != 2 && page.bits != 4 && page.bits != 8 && page.bits != 16)
@@ -320,7 +346,7 @@ pdf_image read_image(const char *path)
     image.page.image_width = side("/Width");
     image.page.image_height = side("/Height");
     read_size(picture, pages[0].getObjectHandle().getKey("/UserUnit"), image);
-    read_data(stream, image, read_colours(stream.getDict(), image));
+    read_data(stream, image, read_colours(stream.getDict(), picture.colours, image));
     return image;
 }
 

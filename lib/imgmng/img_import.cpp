@@ -260,7 +260,7 @@ bool import_run::put_tiff_page(img_transaction &pages, TIFF *source, const std::
 bool import_run::add_tiff(TIFF *source, const std::string &name, int all)
 {
     int number = 0;
-    bool is_last = false;
+    tiff_step next = TIFF_NEXT_PAGE;
     progress(number, all);
     const auto add_some = [&] {
         const auto pages = begin();
@@ -269,8 +269,8 @@ bool import_run::add_tiff(TIFF *source, const std::string &name, int all)
         const auto end = clock::now() + LONGEST;
         size_t count = 0;
         bool is_whole = true;
-        while (is_whole && !is_last && count < AT_ONCE && clock::now() < end) {
-            is_whole = !stop_.stop_requested() && (number == 0 || TIFFReadDirectory(source));
+        while (is_whole && next != TIFF_NO_MORE_PAGES && count < AT_ONCE && clock::now() < end) {
+            is_whole = !stop_.stop_requested() && next != TIFF_PAGE_DAMAGED;
             result.is_unsupported = is_whole && !tiff_has_known_pixels(source);
             is_whole = is_whole && !result.is_unsupported && split_page(source, pages->work_file("tif"));
             if (!is_whole)
@@ -278,18 +278,20 @@ bool import_run::add_tiff(TIFF *source, const std::string &name, int all)
             if (!put_tiff_page(*pages, source, name, ++number))
                 return false;
             ++count;
-            is_last = TIFFLastDirectory(source);
+            next = tiff_next_page(source);
         }
         return (count == 0 || finish(*pages, count)) && is_whole;
     };
-    while (!is_last) {
+    while (next != TIFF_NO_MORE_PAGES) {
         const int before = result.pages, first = number;
+        const tiff_step step = next;
+        const tdir_t place = TIFFCurrentDirectory(source);
         if (!add_some()) {
             if (result.pages > before || !store_->comes_back(stop_))
                 return false;
-            is_last = false;
+            next = step;
             number = first;
-            TIFFSetDirectory(source, static_cast<tdir_t>(std::max(first - 1, 0)));
+            TIFFSetDirectory(source, place);
         }
         progress(number, all);
     }

@@ -10,7 +10,6 @@
 #include "pdf_pages.h"
 #include "pdfassemble_compr.h"
 #include "platform/share_with_group.h"
-#include "xmp_info.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -171,8 +170,8 @@ size_t write_document(FILE *out, const pdf_options &options, const std::stop_tok
         const bool found = pdfassemble_set_xmp_file(*pdf, xmp.c_str());
         if (!found && options[CAPTUREPATH_TMP].empty()) // a job may have none
             throw std::runtime_error("pdfassemble: ERROR: no xmp file >" + xmp + '<');
-        if (found)
-            add_info_of(clv_read_file(xmp.c_str()).value_or(""), *pdf);
+        for (meta_item &item : meta_info_of(clv_read_file(xmp.c_str()).value_or("")))
+            pdfassemble_add_meta_item(*pdf, std::move(item));
         LogPrint(0, "pdfassemble: %s xmp file %s\n", found ? "Get Meta data from" : "no", xmp.c_str());
     }
     const size_t pages = write_pages(*pdf, options, stop);

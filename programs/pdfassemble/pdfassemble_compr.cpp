@@ -9,6 +9,7 @@
 #include "image/clv_img_check.h"
 #include "image/img_raster.h"
 #include "image/tiff_rows.h"
+#include "image/tiffassemble.h"
 #include "job/page_picture.h"
 #include "platform/process.h"
 
@@ -56,12 +57,17 @@ const words &form_of(const std::string &image, const clv_img_header &header, boo
 // marked as lying on their side, sees Lab colours by another light, and would keep printing inks.
 page_file make_plain(const page_file &page, work_folder &work)
 {
+    if (clv_read_img_format(page.image.c_str()) == IMG_TYPE_PDF) {
+        const page_file tiff{work / "page.tif", page.info};
+        if (tiffassemble({.sources = {page.image}, .output = tiff.image}) != TIFFASSEMBLE_OK)
+            throw std::runtime_error("ERROR compress: read");
+        return make_plain(tiff, work);
+    }
     const clv_img_header header = clv_img_check_get_wh(page.image.c_str());
     const bool is_tiff = header.format == IMG_TYPE_TIFF || header.format == IMG_TYPE_TIFF64;
-    const bool is_pdf = clv_read_img_format(page.image.c_str()) == IMG_TYPE_PDF;
     const clv_tiff tiff = is_tiff ? clv_TIFFOpen(page.image.c_str(), "r") : nullptr;
     const bool is_lab = tiff && tiff_tag(tiff.get(), TIFFTAG_PHOTOMETRIC, uint16_t{0}) == PHOTOMETRIC_CIELAB;
-    if (!is_pdf && !header.inks && !is_lab && !(is_tiff && header.orientation != ORIENTATION_TOPLEFT))
+    if (!header.inks && !is_lab && !(is_tiff && header.orientation != ORIENTATION_TOPLEFT))
         return page;
     const page_file plain{work / "plain.tmp", page.info};
     const img_raster_ptr picture =

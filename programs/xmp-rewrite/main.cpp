@@ -2,6 +2,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/meta.h"
 #include "foundation/name_table.h"
+#include "image/pdf_info.h"
 #include "platform/descriptor.h"
 #include "xmp_packet.h"
 
@@ -9,7 +10,7 @@
 #include <fcntl.h>
 
 // Replaces the XMP packet inside a PDF document. Nothing else in the file moves, so that the new packet has
-// to fit into the old one.
+// to fit into the old one. What the document says of itself elsewhere is changed behind its end.
 
 namespace
 {
@@ -44,7 +45,7 @@ enum exit_code {
 };
 
 constexpr const char *USAGE =
-    R"(Changes the XMP metadata inside a PDF document. What is not named stays; an empty text takes it out.
+    R"(Changes the metadata of a PDF document. What is not named stays; an empty text takes it out.
 
 xmp-rewrite --cmd-line-file file - read option from file.
 xmp-rewrite [-patch yes|no] -pdf-file file -xmp-file file
@@ -217,15 +218,31 @@ void rewrite(const job &wanted)
             throw finished{from_file ? XMP_FILE_NOT_WRITTEN : PACKET_NOT_WRITTEN,
                            std::string("file-find-str: error write patch ") + strerror(errno) + "\n"};
     };
+    // A half of it would hide the whole document.
+    auto append = [&](const std::string &text) {
+        const off_t end = lseek(pdf.fd, 0, SEEK_END);
+        try {
+            write(end, text);
+        } catch (const finished &) {
+            if (ftruncate(pdf.fd, end) != 0)
+                printf("xmp-rewrite: ERROR: %s\n", strerror(errno));
+            throw;
+        }
+    };
     if (wanted.patch && (from_file || wanted.packet.has_values())) {
         const place room = find_packet(pdf.fd, wanted.pdf_file);
         const std::string old = read_packet(pdf.fd, room);
         std::string packet = from_file ? read_xmp_file(wanted.xmp_file) : old;
         if (wanted.packet.has_values())
             packet = wanted.packet.change(std::move(packet));
-        // In a document of PDF/A both say the same, and nothing else makes one of it.
-        const bool differs =
-            (from_file || wanted.packet.changes_info()) && file_find_string(pdf.fd, 0, "/Info") >= 0;
+        std::map<std::string, std::string> entries = wanted.packet.info();
+        for (const meta_item &item : from_file ? meta_info_of(packet) : std::vector<meta_item>())
+            entries.emplace(item.name, item.value);
+        const std::optional<std::string> info = pdf_info_update(wanted.pdf_file, entries);
+        if (!info)
+            printf("xmp-rewrite: WARNING: some viewers still show the older metadata\n");
+        // In a document of PDF/A both say the same, also when it was made, and nothing else makes one of it.
+        const bool differs = !info || (from_file && file_find_string(pdf.fd, 0, "/Info") >= 0);
         packet = meta_xmp_for(packet, "application/pdf", old.find("pdfaid:part") != old.npos && !differs);
         packet.resize(packet.find_last_not_of(" \t\r\n") + 1);
         const size_t length = packet.size(), size = static_cast<size_t>(room.size);
@@ -233,6 +250,7 @@ void rewrite(const job &wanted)
             throw finished{from_file ? XMP_FILE_TOO_LONG : PACKET_TOO_LONG,
                            "file-find-str: error xmp file to big\n"};
         packet.resize(size, ' '); // nothing of the old packet stays
+        append(info.value_or(""));
         write(room.start, packet);
         printf("xmp-rewrite-pdf: written    = %zu\n", length);
     }

@@ -20,18 +20,18 @@ struct property {
     const char *option;
     const schema &in;
     const char *name, *list = ""; // the kind of list that it is
-    bool is_in_info = false;      // the document's dictionary says it, too
+    const char *info = nullptr;   // in the document's own dictionary
 };
 constexpr property PROPERTIES[] = {
-    {"-title", DC, "title", "Alt", true},
-    {"-author", DC, "creator", "Seq", true},
-    {"-description", DC, "description", "Alt", true},
+    {"-title", DC, "title", "Alt", "Title"},
+    {"-author", DC, "creator", "Seq", "Author"},
+    {"-description", DC, "description", "Alt", "Subject"},
     {"-subject", DC, "subject", "Bag"},
     {"-rights", DC, "rights", "Alt"},
-    {"-keywords", PDF, "Keywords", "", true},
-    {"-producer", PDF, "Producer", "", true},
-    {"-creator", XMP, "CreatorTool", "", true},
-    {"-devicename", XMP, "CreatorTool", "", true},
+    {"-keywords", PDF, "Keywords", "", "Keywords"},
+    {"-producer", PDF, "Producer", "", "Producer"},
+    {"-creator", XMP, "CreatorTool", "", "Creator"},
+    {"-devicename", XMP, "CreatorTool", "", "Creator"},
     {"-marked", RIGHTS, "Marked"},
     {"-webstatement", RIGHTS, "WebStatement"},
     {"-copyright", RIGHTS, "UsageTerms", "Alt"},
@@ -132,23 +132,32 @@ void xmp_packet::set_test_values()
     values_["-marked"] = "False";
 }
 
-bool xmp_packet::changes_info() const
+// A creator is a program; where no author is named, it is meant as one.
+std::map<std::string, std::string> xmp_packet::meant() const
 {
-    return std::ranges::any_of(
-        PROPERTIES, [this](const property &row) { return row.is_in_info && values_.contains(row.option); });
+    auto values = values_;
+    const auto author = values.find("-author"), creator = values.find("-creator");
+    if (creator != values.end() && (author == values.end() || author->second.empty())) {
+        values["-author"] = creator->second;
+        values.erase("-creator");
+    }
+    return values;
+}
+
+std::map<std::string, std::string> xmp_packet::info() const
+{
+    std::map<std::string, std::string> entries;
+    for (const auto &[option, value] : meant())
+        if (const char *name = std::ranges::find(PROPERTIES, option, &property::option)->info)
+            entries[name] = value;
+    return entries;
 }
 
 std::string xmp_packet::change(std::string packet) const
 {
     if (packet.rfind(END) == packet.npos)
         packet = EMPTY;
-    auto values = values_;
-    // A creator is a program; where no author is named, it is meant as one.
-    const auto author = values.find("-author"), creator = values.find("-creator");
-    if (creator != values.end() && (author == values.end() || author->second.empty())) {
-        values["-author"] = creator->second;
-        values.erase("-creator");
-    }
+    auto values = meant();
     if (auto mac = values.find("-mac"); mac != values.end())
         mac->second = "uuid:" + meta_data_gen_uuid(mac->second.c_str());
     for (const property &row : PROPERTIES)

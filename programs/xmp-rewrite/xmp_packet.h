@@ -12,12 +12,14 @@ public:
     void set(const std::string &option, const std::string &value) { values_[option] = value; } // empty: goes
     void set_test_values(); // every value names itself
     bool has_values() const { return !values_.empty(); }
-    // What a document says in its own dictionary, too.
-    bool changes_info() const;
+    // Those that a document has in its own dictionary, too, by their names in it.
+    std::map<std::string, std::string> info() const;
 
     // The packet with these values; without a packet, a new one.
     std::string change(std::string packet) const;
 
 private:
     std::map<std::string, std::string> values_; // by their options
+
+    std::map<std::string, std::string> meant() const;
 };

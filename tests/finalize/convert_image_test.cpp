@@ -109,10 +109,8 @@ TEST_F(convert_image, no_page_gets_lost)
     EXPECT_THAT(said, HasSubstr("png files hold one page, not 2"));
     EXPECT_FALSE(std::filesystem::exists("out.png"));
 
-    const clv_tiff second = clv_TIFFOpen("two.tif", "r+");
-    TIFFSetDirectory(second.get(), 1);
-    TIFFSetField(second.get(), TIFFTAG_SUBFILETYPE, FILETYPE_REDUCEDIMAGE); // a small copy of the first
-    TIFFRewriteDirectory(second.get());
+    write_tiff("two.tif", PAGE);
+    write_tiff("two.tif", {.width = 40, .height = 30}, {.mode = "a", .subfile = FILETYPE_REDUCEDIMAGE});
     EXPECT_EQ(convert({"two.tif", "out.png"}), 0) << said;
     EXPECT_EQ(clv_img_check_get_wh("out.png").width, PAGE.width);
 }

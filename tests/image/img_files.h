@@ -141,12 +141,15 @@ struct tiff_kind {
     int fill_order = FILLORDER_MSB2LSB;
     size_t gap = 0; // bytes that belong to nothing, after each strip that is not compressed
     std::string_view profile = {};
+    int subfile = 0; // FILETYPE_...
 };
 
 inline void write_tiff(const std::string &path, const test_page &page, const tiff_kind &kind = {})
 {
     clv_tiff file = clv_TIFFOpen(path.c_str(), kind.mode);
     TIFF *tiff = file.get();
+    if (kind.subfile)
+        TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, kind.subfile);
     TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, page.width);
     TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, page.height);
     TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, kind.bits);
@@ -345,20 +348,22 @@ struct pdf_kind {
     std::string image = "/Width 100 /Height 60 /BitsPerComponent 8 /ColorSpace /DeviceGray";
     std::string data = {}; // empty: the test page in grey
     std::string content = "q 36 0 0 22 0 0 cm /I Do Q";
-    std::string page = {}, objects = {}; // further entries, and objects from 6 on
+    std::string page = {}, objects = {}, catalog = {}; // further entries, and objects from 6 on
 };
 
 inline void write_pdf_of_picture(const std::string &path, pdf_kind kind = {})
 {
     const test_page grey;
-    for (int y = 0; y < grey.height && kind.image == pdf_kind().image; ++y)
+    for (int y = kind.data.empty() ? 0 : grey.height; y < grey.height; ++y)
         for (const uint8_t each : grey.row(y, 1, 8))
             kind.data += static_cast<char>(each);
     std::ofstream(path, std::ios::binary)
-        << "%PDF-1.4\n1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj\n"
+        << "%PDF-1.4\n1 0 obj <</Type /Catalog /Pages 2 0 R " << kind.catalog
+        << ">> endobj\n"
            "2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj\n"
            "3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 36 22] /Contents 5 0 R /Resources "
-           "<</XObject <</I 4 0 R /F 6 0 R>> /ExtGState <</G 7 0 R>> /Font <</T <</Type /Font /Subtype "
+           "<</XObject <</I 4 0 R /F 6 0 R>> /ExtGState <</G 7 0 R /H 8 0 R>> "
+           "/Properties <</L 9 0 R>> /ColorSpace <</DefaultRGB 10 0 R>> /Font <</T <</Type /Font /Subtype "
            "/Type1 "
            "/BaseFont /Helvetica>>>>>> "
         << kind.page << ">> endobj\n4 0 obj <</Type /XObject /Subtype /Image " << kind.image << " /Length "

@@ -371,6 +371,8 @@ TEST_F(tiffassemble_test, a_pdf_file_gives_its_one_image)
 // Whatever else a page shows would be lost with it, and what was covered could be seen again.
 TEST_F(tiffassemble_test, a_pdf_page_is_its_picture_only_when_that_is_all_of_it)
 {
+    const std::string LAYER = "9 0 obj <</Type /OCG /Name (Notes)>> endobj",
+                      HIDDEN = "/OCProperties <</OCGs [9 0 R] /D <</OFF [9 0 R]>>>>";
     const std::string whole = pdf_kind().content, text = " BT /T 9 Tf 4 4 Td (Lund) Tj ET";
     const auto form = [](const std::string &entries, const std::string &content) {
         return "6 0 obj <</Type /XObject /Subtype /Form " + entries + " /Length " +
@@ -405,6 +407,7 @@ TEST_F(tiffassemble_test, a_pdf_page_is_its_picture_only_when_that_is_all_of_it)
         {{.content = whole + " 3 Tr" + text}, 1}, // words that nobody sees, for searching
         {{.content = text + " " + whole}, 1},
         {{.page = "/Annots [<</Subtype /Link /Rect [1 1 9 9]>>]"}, 1},
+        {{.content = "/OC /L BDC " + whole + " EMC", .objects = LAYER}, 1}, // one that always shows
         // more than a picture
         {{.content = whole + text}, 0},
         {{.content = whole + " 0 0 9 9 re f"}, 0},
@@ -424,6 +427,15 @@ TEST_F(tiffassemble_test, a_pdf_page_is_its_picture_only_when_that_is_all_of_it)
         {{.content = "7 Tr" + text + " " + whole}, 0},
         {{.content = "/G gs " + whole, .objects = "7 0 obj <</ca .5>> endobj"}, 0},
         {{.content = "q 36 0 0 22 0 0 cm /F Do Q", .objects = form("/BBox [0 0 1 .5]", "/I Do")}, 0},
+        // not as it lies in its data
+        {{.content = "/G gs /H gs " + whole,
+          .objects = "7 0 obj <</ca .5>> endobj 8 0 obj <</BM /Normal>> endobj"},
+         0},
+        {{.content = "/G gs " + whole,
+          .objects = "7 0 obj <</TR <</FunctionType 2 /Domain [0 1] /C0 [1] /C1 [0] /N 1>>>> endobj"},
+         0},
+        {{.content = "/OC /L BDC " + whole + " EMC", .objects = LAYER, .catalog = HIDDEN}, 0},
+        {{.image = pdf_kind().image + " /OC 9 0 R", .objects = LAYER, .catalog = HIDDEN}, 0},
         {{.image = "/Width 8 /Height 1 /ImageMask true /BitsPerComponent 1",
           .data = "x",
           .content = "1 0 0 rg " + whole},
@@ -498,6 +510,33 @@ TEST_F(tiffassemble_test, a_pdf_file_gives_its_true_colours)
                                            "/Decode [1 0 0 1 0 1]",
                                   .data = samples(3, 8, false)});
     EXPECT_NE(tiffassemble({.sources = {source}, .output = output}), 0);
+}
+
+// Red and blue are told the other way round, with numbers or by the page.
+TEST_F(tiffassemble_test, a_pdf_file_without_a_profile_can_tell_its_colours_too)
+{
+    const std::string swapped = "[/CalRGB <</WhitePoint [.9505 1 1.089] /Gamma [2.2 2.2 2.2] /Matrix "
+                                "[.1805 .0722 .9505 .3576 .7152 .1192 .4124 .2126 .0193]>>]";
+    write_png(output, {}, {.profile = swapping_profile()});
+    const auto wanted = clv_load_image(output.c_str()).image;
+    std::string colours;
+    for (int y = 0; y < test_page().height; ++y)
+        for (const uint8_t each : test_page().row(y, 3, 8))
+            colours += static_cast<char>(each);
+    for (const std::string &space : {swapped, std::string("/DeviceRGB")}) {
+        write_pdf_of_picture(source,
+                             {.image = "/Width 100 /Height 60 /BitsPerComponent 8 /ColorSpace " + space,
+                              .data = colours,
+                              .objects = "10 0 obj " + swapped + " endobj"});
+        ASSERT_EQ(tiffassemble({.sources = {source}, .output = output}), 0);
+        const auto seen = clv_load_image(output.c_str()).image;
+        ASSERT_TRUE(seen);
+        double sum = 0;
+        for (int y = 0; y < seen->height; ++y)
+            for (int i = 0; i < 3 * seen->width; ++i)
+                sum += std::abs(seen->row(y)[i] - wanted->row(y)[i]);
+        EXPECT_LE(sum / 3 / seen->width / seen->height, 3) << space;
+    }
 }
 
 // ---- tags ----

@@ -1,5 +1,6 @@
 #include "bin_path.h"
 #include "commands/signal_hook.h"
+#include "image/clv_img_check.h"
 #include "image/img_files.h"
 #include "imgmng/img_check.h"
 #include "imgmng/img_edit.h"
@@ -552,6 +553,22 @@ TEST_F(img_job, imports_what_it_can_and_names_the_rest)
     EXPECT_EQ(img_import(store, {.files = {picture}, .move = true}).pages, 1);
     EXPECT_FALSE(std::filesystem::exists(picture));
     EXPECT_EQ(store->head().cnt_image_imported, 7);
+}
+
+// Libraries keep their pictures with smaller ones for a quick look.
+TEST_F(img_job, smaller_copies_in_a_tiff_file_are_no_pages)
+{
+    const std::string scan = folder / "scan.tif";
+    for (const int side : {8, 4, 2, 16, 4}) {
+        const int kind = side < 8 ? FILETYPE_REDUCEDIMAGE : 0;
+        write_tiff(scan, {.width = side, .height = side}, {.mode = side == 8 ? "w" : "a", .subfile = kind});
+    }
+    const img_import_result result = img_import(store, {.files = {scan}, .move = true});
+    EXPECT_EQ(result.pages, 2);
+    EXPECT_TRUE(result.failed.empty());
+    EXPECT_EQ(
+        clv_img_check_get_wh(store->paths.file(IMAGE_FILE, img_mng_gen_file_id(result.last)).c_str()).width,
+        16);
 }
 
 // One file may hold thousands of pages.

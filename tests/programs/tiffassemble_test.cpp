@@ -68,6 +68,11 @@ TEST_F(tiffassemble_program, tells_how_many_pages_of_a_file_stay_out)
                 {folder.path(), folder / "output"});
     EXPECT_THAT(read_text(folder / "output"),
                 HasSubstr("pdfassemble: WARNING: the first page of >three.tif<"));
+
+    write_tiff(folder / "three.tif", {});
+    write_tiff(folder / "three.tif", {.width = 9}, {.mode = "a", .subfile = FILETYPE_REDUCEDIMAGE});
+    ASSERT_EQ(run({"three.tif", "o.tif"}), 0);
+    EXPECT_THAT(said, testing::Not(HasSubstr("WARNING"))) << "it is only a smaller copy";
 }
 
 TEST_F(tiffassemble_program, a_file_of_several_pages_is_not_replaced_by_its_first)

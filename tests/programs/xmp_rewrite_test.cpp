@@ -30,6 +30,8 @@ TEST_F(xmp_rewrite, changes_the_documents_packet_and_not_that_of_a_page)
     replace_file("a.pdf", [&](FILE *out) {
         auto pdf = pdfassemble_start(out);
         pdfassemble_add_meta_item(*pdf, {"title", "Old", META_DC | META_ALT, META_TO_XMP});
+        pdfassemble_add_meta_item(*pdf, {"Title", "Old", META_INFO, META_TO_INFO});
+        pdfassemble_add_meta_item(*pdf, {"Author", "Ann", META_INFO, META_TO_INFO});
         pdfassemble_new_page(
             *pdf, {.width = 9, .height = 9, .image_width = 9, .image_height = 9, .filter = PDF_DCT});
         pdfassemble_write_data(*pdf, image.data(), image.size());
@@ -42,10 +44,19 @@ TEST_F(xmp_rewrite, changes_the_documents_packet_and_not_that_of_a_page)
     const std::string after = read_text("a.pdf");
     const size_t packet = before.rfind(BEGIN), end = before.rfind(END);
     EXPECT_EQ(after.substr(0, packet), "%PDF-1.7" + before.substr(8, packet - 8));
-    EXPECT_EQ(after.substr(end), before.substr(end));
+    EXPECT_THAT(after.substr(end), StartsWith(before.substr(end)));
     const std::string text = after.substr(packet, end - packet);
     EXPECT_THAT(text, HasSubstr("<rdf:li xml:lang=\"x-default\">Größe &lt;1&gt; &amp; \uFFFD</rdf:li>"));
     EXPECT_EQ(text.find_first_not_of(' ', text.find("</x:xmpmeta>") + 12), text.npos);
+    EXPECT_THAT(text, HasSubstr("pdfaid:part"));
+
+    // Some viewers show only what the document's own dictionary says.
+    process_run({"pdfinfo", "a.pdf"}, {"", "log"});
+    EXPECT_THAT(read_text("log"), AllOf(HasSubstr("Title:           Größe <1> & \uFFFD\n"),
+                                        HasSubstr("Author:          Ann\n"), Not(HasSubstr("Error"))));
+    EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-title", "", "-creator", "Ben"}), 0) << said;
+    process_run({"pdfinfo", "a.pdf"}, {"", "log"});
+    EXPECT_THAT(read_text("log"), AllOf(HasSubstr("Author:          Ben\n"), Not(HasSubstr("Title"))));
 }
 
 TEST_F(xmp_rewrite, changes_the_packet_that_replaced_an_older_one)
@@ -140,17 +151,17 @@ TEST_F(xmp_rewrite, what_is_not_named_stays)
                       Not(HasSubstr("Keywords"))));
 }
 
-// Its dictionary would say something else than the packet.
+// Its dictionary, which nobody can find here, would say something else than the packet.
 TEST_F(xmp_rewrite, a_document_that_is_no_longer_pdf_a_does_not_say_so)
 {
     const struct {
-        const char *dictionary, *option;
+        const char *option;
         bool stays;
-    } CASES[] = {{"", "-title", true}, {"/Info 5 0 R", "-title", false}, {"/Info 5 0 R", "-rights", true}};
+    } CASES[] = {{"-title", false}, {"-rights", true}};
     for (const auto &row : CASES) {
         folder.file("a.pdf", "%PDF-1.4\n" + std::string(BEGIN) +
                                  "?><rdf:RDF><pdfaid:part>1</pdfaid:part></rdf:RDF>" + std::string(900, ' ') +
-                                 std::string(END) + row.dictionary);
+                                 std::string(END) + "/Info 5 0 R");
         EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", row.option, "New"}), 0) << said;
         EXPECT_THAT(read_text("a.pdf"), HasSubstr(">New<"));
         EXPECT_EQ(read_text("a.pdf").find("pdfaid:part") != std::string::npos, row.stays) << row.option;

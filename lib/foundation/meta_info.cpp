@@ -1,4 +1,4 @@
-#include "xmp_info.h"
+#include "foundation/meta.h"
 
 #include "foundation/clv_str.h"
 
@@ -31,7 +31,7 @@ bool is_wanted(const std::string &element)
 
 } // namespace
 
-void add_info_of(const std::string &xmp_packet, pdfassemble &pdf)
+std::vector<meta_item> meta_info_of(const std::string &xmp_packet)
 {
     found all;
     constexpr GMarkupParser PARSER = {
@@ -60,8 +60,10 @@ void add_info_of(const std::string &xmp_packet, pdfassemble &pdf)
         g_markup_parse_context_new(&PARSER, {}, &all, nullptr), g_markup_parse_context_free);
     if (!g_markup_parse_context_parse(context.get(), xmp_packet.data(),
                                       static_cast<gssize>(xmp_packet.size()), nullptr))
-        return; // the packet is embedded as it is
+        return {};
+    std::vector<meta_item> items;
     for (const auto &row : ROWS)
         if (const auto its = all.said.find(row.element); its != all.said.end() && its->second.size() == 1)
-            pdfassemble_add_meta_item(pdf, {row.item, its->second[0], META_INFO, META_TO_INFO});
+            items.push_back({row.item, its->second[0], META_INFO, META_TO_INFO});
+    return items;
 }

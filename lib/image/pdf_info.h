@@ -1,0 +1,11 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+
+// Changes what a PDF document says of itself in its own dictionary, such as "Title"; an empty text takes an
+// entry out. Gives what has to follow the end of the file, in which nothing moves: nothing at all for a
+// document that has no dictionary, or says so already. No value: this document cannot be changed so.
+std::optional<std::string> pdf_info_update(const std::string &path,
+                                           const std::map<std::string, std::string> &entries);
