@@ -242,9 +242,9 @@ void clv_draw::expose(GdkRegion *region)
         cairo_set_source_rgb(cairo, GREY, GREY, GREY);
         cairo_paint(cairo);
     }
-    if (picture && shares)
+    if (picture)
         draw_covers(cairo);
-    else if (picture)
+    if (picture && !shares)
         draw_tools(cairo);
     if (!message.empty())
         draw_message(cairo);
@@ -280,8 +280,6 @@ void clv_draw::draw_tools(cairo_t *cairo)
     for (const auto &which : root.tools) {
         places[which.get()] = find_place(*which);
         const bool is_selected = which.get() == root.selected;
-        GdkColor color;
-        const bool has_color = !which->color.empty() && gdk_color_parse(which->color.c_str(), &color);
         for (const auto &element : which->elements) {
             const auto outline = element->outline(root.space);
             for (const full_point &corner : outline) {
@@ -290,11 +288,8 @@ void clv_draw::draw_tools(cairo_t *cairo)
             }
             if (outline.size() > 2)
                 cairo_close_path(cairo);
-            if (element->filled) {
-                if (has_color) // as the page will look
-                    gdk_cairo_set_source_color(cairo, &color);
-                else
-                    cairo_set_source_rgba(cairo, 0.85, 0.2, 0.1, 0.3);
+            if (element->overlaps) {
+                cairo_set_source_rgba(cairo, 0.85, 0.2, 0.1, 0.3);
                 cairo_fill_preserve(cairo);
             }
             cairo_set_dash(cairo, nullptr, 0, 0);
@@ -320,28 +315,34 @@ void clv_draw::draw_tools(cairo_t *cairo)
     }
 }
 
-// What covers the page covers it in a magnifier, too.
+// The page as it will look, in a magnifier, too.
 void clv_draw::draw_covers(cairo_t *cairo) const
 {
-    for (const auto &which : get(shares).root.tools) {
+    constexpr double SEEN_THROUGH = 0.5;
+    const tool_root &drawn = shares ? get(shares).root : root;
+    for (const auto &which : drawn.tools) {
         GdkColor color;
         if (which->color.empty() || !gdk_color_parse(which->color.c_str(), &color))
             continue;
-        gdk_cairo_set_source_color(cairo, &color);
-        for (const auto &element : which->elements) {
-            if (!element->filled)
-                continue;
-            for (const full_point &corner : element->outline(root.space)) {
-                const screen_point at = root.space.to_screen(corner);
-                cairo_line_to(cairo, at.x, at.y);
-            }
-            cairo_fill(cairo);
+        for (const full_rect &area : which->covered()) {
+            const screen_point begin = root.space.to_screen(full_point{area.x, area.y}),
+                               end = root.space.to_screen(
+                                   full_point{area.x + area.width, area.y + area.height});
+            cairo_rectangle(cairo, begin.x, begin.y, end.x - begin.x, end.y - begin.y);
         }
+        // Who draws a border has to see what it shall go around.
+        const bool is_moving = which->info.kind == TOOL_FILL_BORDER && drawn.drag.which == which.get();
+        constexpr double MOST = 0xffff;
+        cairo_set_source_rgba(cairo, color.red / MOST, color.green / MOST, color.blue / MOST,
+                              is_moving ? SEEN_THROUGH : 1);
+        cairo_fill(cairo);
     }
 }
 
 GdkRectangle clv_draw::find_place(const tool &which) const
 {
+    if (which.info.kind == TOOL_FILL_BORDER)
+        return {0, 0, self->allocation.width, self->allocation.height};
     double left = 1e9, top = 1e9, right = -1e9, bottom = -1e9;
     for (const auto &element : which.elements)
         for (const full_point &corner : element->outline(root.space)) {

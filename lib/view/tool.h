@@ -55,6 +55,7 @@ public:
     // somebody has corrected.
     virtual std::string page_list() const { return save_list(); }
     virtual tool_parlist parlist(const tool_parlist_request &request) const = 0;
+    virtual std::vector<full_rect> covered() const { return {}; } // with its colour, in whole pixels
     // The same on the page that was turned: `to` is that of its tools.
     virtual void turn(tool_root &to, const turned_page &page) const = 0;
 

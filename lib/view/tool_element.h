@@ -35,7 +35,7 @@ public:
     virtual std::vector<full_point> outline(const view_space &space) const = 0; // two points: a line
     virtual void stretch(double x, double y) = 0; // the full image has another size now
 
-    bool filled = false; // drawn filled: what is painted over, and regions that overlap
+    bool overlaps = false; // another region, and is marked so
 };
 
 class tool_rectangle : public tool_element

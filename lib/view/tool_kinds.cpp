@@ -48,10 +48,16 @@ std::string region(const tool &which, const tool_parlist_request &request, const
 
 // ---- all that are one rectangle ----
 
-std::string fill_area(const pixel_rect &area, const std::string &color)
+// What `kind` fills: the rectangle, or all around it.
+std::vector<pixel_rect> filled(tool_kind kind, const pixel_rect &at, const view_size &page)
 {
-    return clv_strdup_printf("fill_x:%ld+fill_y:%ld+fill_w:%ld+fill_h:%ld+fill_color:%s+fill_next:1", area.x,
-                             area.y, area.width, area.height, color.c_str());
+    if (kind == TOOL_FILL)
+        return {at};
+    const long right = at.x + at.width, bottom = at.y + at.height;
+    return {{0, 0, page.width, at.y},
+            {0, 0, at.x, page.height},
+            {0, bottom, page.width, page.height - bottom},
+            {right, 0, page.width - right, page.height}};
 }
 
 class rect_tool : public tool
@@ -68,9 +74,7 @@ public:
             const auto names = tool_get_names(*this);
             name = names.empty() ? "Default" : names.front();
         }
-        auto element = std::make_unique<tool_rectangle>(place.rect);
-        element->filled = kind == TOOL_FILL;
-        elements.push_back(std::move(element));
+        elements.push_back(std::make_unique<tool_rectangle>(place.rect));
         keep_inside();
     }
 
@@ -103,19 +107,23 @@ public:
             if (request.mirror)
                 at.x = full.width - at.x - at.width;
             std::string areas;
-            if (info.kind == TOOL_FILL) {
-                areas = fill_area(at, color);
-            } else {
-                const long right = at.x + at.width, bottom = at.y + at.height;
-                areas = fill_area({0, 0, full.width, at.y}, color) + '+' +
-                        fill_area({0, 0, at.x, full.height}, color) + '+' +
-                        fill_area({0, bottom, full.width, full.height - bottom}, color) + '+' +
-                        fill_area({right, 0, full.width - right, full.height}, color);
-            }
+            for (const pixel_rect &area : filled(info.kind, at, full))
+                areas += clv_strdup_printf(
+                    "%sfill_x:%ld+fill_y:%ld+fill_w:%ld+fill_h:%ld+fill_color:%s+fill_next:1",
+                    areas.empty() ? "" : "+", area.x, area.y, area.width, area.height, color.c_str());
             return {"parameter; settings \"" + areas + "\";"};
         }
         default: return {region(*this, request, rect())};
         }
+    }
+
+    std::vector<full_rect> covered() const override
+    {
+        std::vector<full_rect> areas;
+        if (info.kind == TOOL_FILL || info.kind == TOOL_FILL_BORDER)
+            for (const auto &[x, y, width, height] : filled(info.kind, tool_pixels(rect()), root.space.full))
+                areas.push_back({double(x), double(y), double(width), double(height)});
+        return areas;
     }
 
     void turn(tool_root &to, const turned_page &page) const override

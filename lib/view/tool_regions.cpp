@@ -101,11 +101,10 @@ private:
                         : nullptr;
     }
 
-    // Regions that lie over others are drawn filled.
     void mark_overlaps()
     {
         for (const auto &element : elements)
-            element->filled = false;
+            element->overlaps = false;
         const double less = overlap_margin();
         for (size_t i = 0; i < elements.size(); ++i) {
             const full_rect a = around(*elements[i]);
@@ -113,7 +112,7 @@ private:
                 const full_rect b = around(*elements[j]);
                 if (a.x + less <= b.x + b.width && b.x <= a.x + a.width - less &&
                     a.y + less <= b.y + b.height && b.y <= a.y + a.height - less)
-                    elements[i]->filled = elements[j]->filled = true;
+                    elements[i]->overlaps = elements[j]->overlaps = true;
             }
         }
     }

@@ -141,6 +141,22 @@ TEST(clv_draw, modifiers_say_what_a_drag_does)
     EXPECT_EQ(clv_draw_get_space(now.draw).offset_y, 70);
 }
 
+TEST(clv_draw, all_that_will_be_filled_looks_so)
+{
+    const page_window now;
+    clv_draw_put_image(now.draw, {picture_of(400, 300)});
+    clv_draw_set_active_tool(now.draw, SELECT_FILL_BORDER);
+    now.drag({100, 80}, {300, 200});
+    clv_draw_set_active_tool(now.draw, SELECT_FILL);
+    now.drag({120, 100}, {180, 140});
+    for (const auto &[x, y, color] : {std::tuple(50, 150, 0xffffffu),
+                                      {200, 20, 0xffffffu},
+                                      {390, 290, 0xffffffu},
+                                      {150, 120, 0u},
+                                      {250, 170, 0x646464u}})
+        EXPECT_EQ(now.pixel(x, y), color) << x << ' ' << y;
+}
+
 TEST(clv_draw, a_drag_reaches_as_far_as_the_hand)
 {
     const page_window now;

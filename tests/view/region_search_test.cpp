@@ -234,14 +234,14 @@ TEST(region_search, overlapping_papers_are_marked_until_they_are_moved_apart)
     tool &split = *page.root.tools.at(0);
     tool_button_press(page.root, {600, 10}, 3, SELECT_CHANGE);
     tool_motion(page.root, {601, 10}, SELECT_CHANGE);
-    EXPECT_TRUE(split.elements[0]->filled && split.elements[1]->filled);
+    EXPECT_TRUE(split.elements[0]->overlaps && split.elements[1]->overlaps);
     tool_motion(page.root, {700, 10}, SELECT_CHANGE);
-    EXPECT_FALSE(split.elements[0]->filled || split.elements[1]->filled);
+    EXPECT_FALSE(split.elements[0]->overlaps || split.elements[1]->overlaps);
     tool_motion(page.root, {601, 10}, SELECT_CHANGE);
     tool_button_release(page.root);
-    EXPECT_TRUE(split.elements[0]->filled);
+    EXPECT_TRUE(split.elements[0]->overlaps);
     tool_button_press(page.root, {split.elements[1]->outline(page.root.space).at(1).x, 200}, 1,
                       SELECT_REMOVE);
     ASSERT_EQ(split.elements.size(), 1u);
-    EXPECT_FALSE(split.elements[0]->filled) << "it is alone";
+    EXPECT_FALSE(split.elements[0]->overlaps) << "it is alone";
 }
