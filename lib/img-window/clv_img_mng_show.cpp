@@ -145,7 +145,8 @@ void clv_img_mng::key_pressed(GdkWindow *window)
     }
 }
 
-// Names and texts are stored soon after the last key: a power failure takes no more than a word.
+// Names, texts and drawings are stored soon after the last key or drag: a power failure takes no more than
+// that.
 void clv_img_mng::store_soon()
 {
     constexpr guint SOON = 500; // ms

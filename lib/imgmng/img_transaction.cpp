@@ -168,14 +168,14 @@ bool img_transaction::new_version()
         if (is_info)
             info_before_ = old;
     }
-    // It begins without tools; those of a version that was taken back had the same number.
+    // What a version that was taken back had on it has the same number.
     const std::string vr = place(PUT_VIRTUAL_RESCAN_FILE), masks = img_page_keep_masks(vr, version, version);
     if (!masks.empty() && !write(masks, vr))
         return false;
     left_version_ = version;
     entry_.version = version + 1;
     entry_.flags = (entry_.flags & (OF_THE_PAGE | ZONES_UNREAD)) | VIRTUAL_RESCAN_PRESENT;
-    return true;
+    return set_mask(img_page_get_mask(*work_->store, slot_, version)) == 0;
 }
 
 // What is read from the page later goes into its index values.
@@ -366,7 +366,8 @@ bool img_transaction::place_file(const img_put &put, const std::string &place)
 int img_transaction::set_mask(const std::string &mask)
 {
     const std::string vr = place(PUT_VIRTUAL_RESCAN_FILE);
-    return !write(img_page_with_mask(vr, entry_.version, mask), vr);
+    return mask != img_page_get_mask(*work_->store, slot_, entry_.version) &&
+           !write(img_page_with_mask(vr, entry_.version, mask), vr);
 }
 
 int img_transaction::put_data(const img_put &put)

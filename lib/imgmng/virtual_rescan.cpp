@@ -224,7 +224,8 @@ bool rescan_run::put(const img_raster &picture, const drx_set &set, size_t numbe
     const std::string image = pages_->work_file("vr-image"), reduced = pages_->work_file("vr-preview"),
                       info = pages_->work_file("vr-info");
     if (!img_raster_write(picture, image) ||
-        (number == 0 && rescan_.drawing && pages_->set_mask(rescan_.drawing(*page_, picture)) != 0))
+        (number == 0 && rescan_.picture.empty() &&
+         pages_->set_mask(rescan_.drawing ? rescan_.drawing(*page_, picture) : "") != 0))
         return false;
     const img_raster_ptr preview =
         img_raster_read_reduced(image, set.preview_scale > 0 ? set.preview_scale : 4);

@@ -21,7 +21,8 @@ struct virtual_rescan {
     // each. What comes later wins.
     drx_scan_par scan = {}, list = {}, image = {};
     int image_pause = 0; // seconds after each result
-    // A file in place of the page's, of which somebody has made the result already.
+    // A file in place of the page's, of which somebody has made the result already. What is drawn on the page
+    // stays there.
     std::string picture = {};
     // What lies on the new version, as masks are saved. Without it: nothing, since all was applied.
     std::function<std::string(const img_raster &before, const img_raster &now)> drawing = {};

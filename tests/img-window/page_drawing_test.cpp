@@ -337,6 +337,20 @@ TEST_F(drawn_pages, no_page_leaves_without_what_covers_it_unless_somebody_wants_
     }
 }
 
+// Also when the program is killed, or somebody else finalizes the job.
+TEST_F(drawn_pages, what_is_drawn_is_in_the_job_before_its_page_is_left)
+{
+    ASSERT_EQ(put({{240, 160}}), 1u);
+    settle();
+    clv_img_mng_move_goto(manager, 8);
+    settle();
+    for (const char *const tools : {"tool fill x=37 y=21 w=90 h=30 color=#000000;", ""}) {
+        draw(tools);
+        EXPECT_TRUE(wait_until(
+            [&] { return img_page_mask_changes(img_page_get_mask(*store(), 8, 0)) == (*tools != 0); }));
+    }
+}
+
 TEST_F(drawn_pages, a_picture_that_came_during_the_question_does_not_leave_for_the_one_before)
 {
     ASSERT_EQ(put({{240, 160}}), 1u);

@@ -478,7 +478,7 @@ TEST_F(img_job, is_brought_up_to_date_while_people_work_in_it)
     EXPECT_EQ(store->head().version, 600);
 }
 
-TEST_F(img_job, a_new_version_begins_without_tools_and_the_page_keeps_those_that_lie_on_it)
+TEST_F(img_job, what_is_drawn_stays_on_the_page_through_all_its_versions)
 {
     int slot = put(PUT_APPEND, 0, "scanned");
     const auto version = [&] { return store->entry(slot).version; };
@@ -486,8 +486,9 @@ TEST_F(img_job, a_new_version_begins_without_tools_and_the_page_keeps_those_that
     const auto draw = [&](const std::string &tools) {
         EXPECT_EQ(img_page_set_mask(*store, slot, version(), tools), 0);
     };
+    std::string before;
     for (const char *const tools : {"a", "b", "c"}) {
-        EXPECT_EQ(mask(), "");
+        EXPECT_EQ(mask(), std::exchange(before, tools));
         draw(tools);
         put(PUT_VIRTUAL_RESCAN, slot, tools);
     }
@@ -495,16 +496,17 @@ TEST_F(img_job, a_new_version_begins_without_tools_and_the_page_keeps_those_that
         EXPECT_EQ(img_mng_undo_version_files(store, slot), 0);
         EXPECT_EQ(mask(), tools);
     }
+    before = "a";
     for (const char *const tools : {"d", "e", "f"}) {
         put(PUT_VIRTUAL_RESCAN, slot, tools);
-        EXPECT_EQ(mask(), "") << "not what lay on a version that was taken back";
+        EXPECT_EQ(mask(), std::exchange(before, tools)) << "not what lay on a version that was taken back";
         draw(tools);
     }
     EXPECT_EQ(img_mng_purge_version_files(store, slot), 0);
     EXPECT_EQ(version(), 1);
     EXPECT_EQ(mask(), "f");
     put(PUT_VIRTUAL_RESCAN, slot, "g");
-    EXPECT_EQ(mask(), "");
+    EXPECT_EQ(mask(), "f");
     draw("g");
 
     EXPECT_EQ(img_mng_del(store, slot), 0);
@@ -512,7 +514,7 @@ TEST_F(img_job, a_new_version_begins_without_tools_and_the_page_keeps_those_that
     EXPECT_EQ(version(), 1);
     EXPECT_EQ(mask(), "g");
     put(PUT_VIRTUAL_RESCAN, slot, "h");
-    EXPECT_EQ(mask(), "");
+    EXPECT_EQ(mask(), "g");
 }
 
 TEST_F(img_job, imports_what_it_can_and_names_the_rest)

@@ -166,6 +166,18 @@ TEST_F(rescan, taken_back_takes_the_parts_with_it_but_none_that_somebody_has_wor
     }
 }
 
+TEST_F(rescan, what_is_drawn_stays_on_the_page_until_it_is_applied)
+{
+    const std::string bar = "size fit=2 w=3 h=2;tool fill x=0 y=0 w=1 h=1 color=#000000;";
+    EXPECT_EQ(img_page_set_mask(*store, slot, 0, bar), 0);
+    const std::string made = folder.file("by-a-script.pnm", "P5 3 2 255 uvwxyz");
+    EXPECT_EQ(virtual_rescan_run(store, {.slot = slot, .picture = made}).error, VIRTUAL_RESCAN_OK);
+    EXPECT_EQ(picture(slot), "uvw\nxyz");
+    EXPECT_EQ(img_page_get_mask(*store, slot, 1), bar);
+    EXPECT_EQ(run({"fill_w:1+fill_h:1+fill_next:1"}).error, VIRTUAL_RESCAN_OK);
+    EXPECT_EQ(img_page_get_mask(*store, slot, 2), "");
+}
+
 // Names and counts go by them.
 TEST_F(rescan, a_back_side_stays_one)
 {

@@ -25,7 +25,7 @@
 --   ImgMngDeleteImage(ask)                    1 when it was deleted; the user is asked, unless `ask` is 0
 --   ImgMngDuplicateImage()                    number
 --   ImgMngRotateImage(degrees)                number clockwise, by whole degrees
---   ImgMngGetImageFile()                      text   its picture
+--   ImgMngGetImageFile()                      text   its picture, without what VrConfirm would still do to it
 --   ImgMngGetImageTmpFile()                   text   a name that no file has yet
 --   ImgMngGetImageInfoInt(name)               number what is known of it, such as "image_width"
 --   ImgMngGetImageInfoStr(name)               text
@@ -47,7 +47,8 @@
 --   VrBegin()                                 number the script makes the current page another picture:
 --   VrGetSrcImageFile()                       text   it reads this file
 --   VrGetDstImageFile()                       text   and writes this one,
---   VrCommit(), VrAbort()                     number which becomes the page's new version, or does not
+--   VrCommit(), VrAbort()                     number which becomes the page's new version, or does not; the tools
+--                                                    stay on the page
 --   VrConfirm()                               number does what the tools on the page ask for
 --   VrUndo(), VrUndoAll()                     number back to the version before, or to the first one
 --
