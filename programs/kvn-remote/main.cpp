@@ -21,7 +21,7 @@ constexpr const char *USAGE = "kvn-remote: options\n"
                               "Hands a command to the running main program, for scripts and other programs.\n"
                               "Usage:\n"
                               "kvn-remote send-to-kvn string - send string to kvn\n"
-                              "kvn-remote -log               - Logging on\n";
+                              "kvn-remote -log send-to-kvn string - the same, told in kvn-remote.log, too\n";
 
 // On the stream, and in the log when there is one.
 void say(FILE *stream, const std::string &line)

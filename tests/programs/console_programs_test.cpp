@@ -1,9 +1,11 @@
 #include "bin_path.h"
+#include "image/icc_profile.h"
+#include "image/img_files.h"
 #include "platform/process.h"
-
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
+#include <regex>
 #include <sys/stat.h>
 #include <thread>
 
@@ -77,4 +79,70 @@ TEST(console_programs, explain_themselves_without_a_display)
         EXPECT_THAT(output_of({bin_path(program), "-h"}),
                     AllOf(HasSubstr(program), Not(HasSubstr("option '-")), Not(HasSubstr("option --")),
                           Not(HasSubstr("Option Not Found"))));
+}
+
+// Values for the options that have one, each before the names of its options.
+constexpr std::pair<const char *, std::string_view> VALUES[] = {
+    {"text", " -title -serial -version -marker -devicename -author -subject -description -rights -copyright "
+             "-keywords -webstatement -creator -mac -producer -fw-version -xmp -z "},
+    {"True", " -marked "},
+    {"yes", " -patch -v-1-7 -compr "},
+    {"off", " -checksum-file "},
+    {"MD5", " -checksum -checksum-only "},
+    {"100", " -resample -watermark-opacity "},
+    {"16", " -r -w -l -T "},
+    {"0", " -o "},
+    {"contig", " -p "},
+    {"lsb2msb", " -f "},
+    {"lzw:2", " -c "},
+    {".", " -src-path -capturepath -capturepath-tmp -images -infos -D -d -u "},
+    {"new", " -dst-file -outfile -S "},
+    {"a.tif", " -b -watermark "},
+    {"a.pdf", " -pdf-file "},
+    {"names", " -cmd-file -par-file "},
+    {"xmp", " -xmp-file -X "},
+    {"settings", " -parameterfile -I "},
+    {"srgb.icc", " -profile "},
+};
+
+TEST(console_programs, every_option_that_the_help_shows_can_be_used)
+{
+    const struct {
+        const char *program;
+        std::vector<std::string> rest;
+    } COMMANDS[] = {
+        {"joinfiles", {"-dst-file", "out", "a.tif"}},
+        {"kvn-convert", {"a.tif", "out.png"}},
+        {"kvn-copy", {"a.tif", "out"}},
+        {"pdfassemble", {"-outfile", "a.pdf", "-title", "A", "a.tif"}},
+        {"tiffassemble", {"a.tif", "out"}},
+        {"xmp-rewrite", {"-pdf-file", "a.pdf", "-title", "A"}},
+    };
+    const temp_folder folder;
+    std::filesystem::create_directory(folder / "images");
+    for (const char *file : {"a.tif", "images/a.tif"})
+        write_tiff(folder / file, {});
+    folder.file("names", "-dst-file new a.tif"); // of joinfiles; kvn-copy gets its own below
+    folder.file("settings", "version=2\n");
+    folder.file("srgb.icc", icc_srgb());
+    folder.file("xmp", "<?xpacket begin=''?><x:xmpmeta/><?xpacket end='w'?>");
+    const std::regex option(R"((?:\n *|, )(-[^-\s]\S*?)(?=,?\s))");
+    for (const auto &[program, rest] : COMMANDS) {
+        if (program == std::string("kvn-copy"))
+            folder.file("names", "a.tif new");
+        const std::string help = output_of({bin_path(program), "-h"});
+        const std::sregex_iterator shown(help.begin(), help.end(), option);
+        EXPECT_GT(std::distance(shown, {}), 3) << help;
+        for (const std::smatch &match : std::ranges::subrange(shown, std::sregex_iterator())) {
+            const std::string name = match[1];
+            std::vector<std::string> command = {bin_path(program), name};
+            for (const auto &[value, names] : VALUES)
+                if (names.find(" " + name + " ") != names.npos)
+                    command.emplace_back(value);
+            command.insert(command.end(), rest.begin(), rest.end());
+            EXPECT_TRUE(process_run(command, {.directory = folder.path(), .log_file = folder / "log"}).ok())
+                << program << " " << name << "\n"
+                << read_text(folder / "log");
+        }
+    }
 }
