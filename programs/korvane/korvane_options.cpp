@@ -33,7 +33,7 @@ Usage: Korvane [options]
 -use-curl-http   - Enable curl lib for http transfer
 -log-stdout      - Show the log, too
 
-Lists for manuals, into -out-file file or on the screen:
+Lists for manuals, on the screen or, behind "-out-file file", in that file:
 ------------------------------------------------
 -print-index-list, -print-signal-list, -print-icon-list, -print-err-msg, -print-tesseract-lang-list
 )";

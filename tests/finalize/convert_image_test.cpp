@@ -336,6 +336,7 @@ TEST_F(convert_image, an_info_file_describes_the_colour_profile)
 
 TEST_F(convert_image, wrong_arguments_are_named)
 {
+    write_png("a", PAGE);
     const struct {
         words arguments;
         const char *said;
@@ -363,5 +364,6 @@ TEST_F(convert_image, wrong_arguments_are_named)
         EXPECT_EQ(convert(arguments), 1);
         EXPECT_THAT(said, HasSubstr("ERROR")) << misspelt[0];
     }
+    EXPECT_FALSE(std::filesystem::exists("b"));
     EXPECT_EQ(convert({"-help"}), 0);
 }

@@ -162,15 +162,22 @@ TEST_F(kvn_copy, explains_itself_without_a_complaint)
 
 TEST_F(kvn_copy, wrong_arguments_copy_nothing)
 {
-    for (const words &arguments : std::vector<words>{{},
-                                                     {"a.jpg"},
-                                                     {"-v", "a.jpg"},
-                                                     {"a.jpg", "b.jpg", "c"},
-                                                     {"a.jpg", "b.jpg", "-xmp-file"},
-                                                     {"", "a.jpg", "b.jpg"},
-                                                     {"-creat-dir", "a.jpg", "b.jpg"},
-                                                     {"no", "b.jpg"}}) {
+    folder.file("b", "before");
+    const std::pair<words, const char *> CASES[] = {
+        {{}, "missing arguments"},
+        {{"a.jpg"}, "missing arguments"},
+        {{"-v", "a.jpg"}, "missing src and dst file name"},
+        {{"a.jpg", "b", "c"}, "argument not found"},
+        {{"a.jpg", "b", "-xmp-file"}, "missing xmp file name"},
+        {{"", "a.jpg", "b"}, "a file without a name"},
+        {{"a.jpg", "b", ""}, "a file without a name"},
+        {{"-creat-dir", "a.jpg", "b"}, "argument not found"},
+        {{"-par-file", "none", "a.jpg", "b"}, "open par file >none<"},
+        {{"no", "b"}, "src file >no< does not exist"},
+    };
+    for (const auto &[arguments, says] : CASES) {
         EXPECT_EQ(copy(arguments), 1);
-        EXPECT_FALSE(std::filesystem::exists("b.jpg"));
+        EXPECT_THAT(said, HasSubstr(says));
+        EXPECT_EQ(read_text("b"), "before") << says;
     }
 }

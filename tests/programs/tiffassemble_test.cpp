@@ -121,18 +121,21 @@ TEST_F(tiffassemble_program, explains_itself_when_misused)
                            {"-p", "x", "a", "b"},
                            {"-,x", "a", "b"},
                            {"-q", "a", "b"}};
+    folder.file("b", "before");
     for (const words &line : lines) {
         EXPECT_EQ(run(line), 1) << testing::PrintToString(line);
         EXPECT_THAT(said, HasSubstr("usage: tiffassemble"));
         EXPECT_THAT(said, HasSubstr("tiffassemble: ERROR: "));
+        EXPECT_EQ(read_text(folder / "b"), "before");
     }
-    EXPECT_EQ(run({"-b", "a", "-b", "a", "b", "c"}), 2);
-    EXPECT_EQ(run({"-I", "job/images/1", "job/images/1", "o.tif"}), 11); // no settings file
+    EXPECT_EQ(run({"-b", "a", "-b", "a", "a", "b"}), 2);
+    EXPECT_EQ(run({"-I", "job/images/1", "job/images/1", "b"}), 11); // no settings file
     for (const char *file : {"-X", "-I"})
-        EXPECT_EQ(run({file, "none", "job/images/1", "o.tif"}), 1);
+        EXPECT_EQ(run({file, "none", "job/images/1", "b"}), 1);
     EXPECT_EQ(run({"job/images/1", ""}), 2);
-    EXPECT_EQ(run({"none", "o.tif"}), 3);
+    EXPECT_EQ(run({"none", "b"}), 3);
     EXPECT_THAT(said, HasSubstr("No such file"));
+    EXPECT_EQ(read_text(folder / "b"), "before");
 }
 
 } // namespace
