@@ -34,7 +34,7 @@ constexpr name_id OPTIONS[] = {
 enum exit_code {
     DONE = 0,
     WRONG_ARGUMENTS = 1,
-    NO_PDF = 2, // cannot be opened, or is something else
+    NO_PDF = 2, // cannot be opened, or changed, or is something else
     NO_START_MARKER = 4,
     NO_END_MARKER = 5,
     PACKET_TOO_LONG = 6,
@@ -162,6 +162,17 @@ bool write_at(int file, int64_t at, std::string_view text)
            fsync(file) == 0;
 }
 
+// All of it or nothing: a part would hide the whole document.
+bool append(int file, std::string_view text)
+{
+    const off_t end = lseek(file, 0, SEEK_END);
+    if (text.empty() || write_at(file, end, text))
+        return true;
+    if (ftruncate(file, end) != 0)
+        printf("xmp-rewrite: ERROR: the end of the document is damaged\n");
+    return false;
+}
+
 struct place {
     int64_t start, size;
 };
@@ -205,6 +216,29 @@ std::string read_xmp_file(const std::string &path)
     return *text;
 }
 
+struct change {
+    std::string packet, behind; // the new packet, and what follows the document's end
+};
+
+change plan(const job &wanted, int pdf, const std::string &old)
+{
+    const bool from_file = !wanted.xmp_file.empty();
+    std::string packet = from_file ? read_xmp_file(wanted.xmp_file) : old;
+    if (wanted.packet.has_values())
+        packet = wanted.packet.change(std::move(packet));
+    std::map<std::string, std::string> entries = wanted.packet.info();
+    for (const meta_item &item : from_file ? meta_info_of(packet) : std::vector<meta_item>())
+        entries.emplace(item.name, item.value);
+    const std::optional<std::string> info = pdf_info_update(wanted.pdf_file, entries);
+    if (!info)
+        printf("xmp-rewrite: WARNING: some viewers still show the older metadata\n");
+    // In a document of PDF/A both say the same, also when it was made, and nothing else makes one of it.
+    const bool differs = !info || (from_file && file_find_string(pdf, 0, "/Info") >= 0);
+    packet = meta_xmp_for(packet, "application/pdf", old.find("pdfaid:part") != old.npos && !differs);
+    packet.resize(packet.find_last_not_of(" \t\r\n") + 1);
+    return {packet, info.value_or("")};
+}
+
 void rewrite(const job &wanted)
 {
     const bool from_file = !wanted.xmp_file.empty();
@@ -213,49 +247,28 @@ void rewrite(const job &wanted)
         throw finished{NO_PDF, "file-find-str: unable to open file >" + wanted.pdf_file + "<\n"};
     if (!file_has(pdf.fd, 0, "%PDF-"))
         throw finished{NO_PDF, "file-find-str: no PDF file >" + wanted.pdf_file + "<\n"};
-    auto write = [&](int64_t at, const std::string &text) {
-        if (!write_at(pdf.fd, at, text))
+    if (file_find_string(pdf.fd, 0, "/ByteRange") >= 0)
+        throw finished{NO_PDF,
+                       "xmp-rewrite: ERROR: a change would end the signature of >" + wanted.pdf_file + "<\n"};
+    auto must = [&](bool be_written) {
+        if (!be_written)
             throw finished{from_file ? XMP_FILE_NOT_WRITTEN : PACKET_NOT_WRITTEN,
                            std::string("file-find-str: error write patch ") + strerror(errno) + "\n"};
     };
-    // A half of it would hide the whole document.
-    auto append = [&](const std::string &text) {
-        const off_t end = lseek(pdf.fd, 0, SEEK_END);
-        try {
-            write(end, text);
-        } catch (const finished &) {
-            if (ftruncate(pdf.fd, end) != 0)
-                printf("xmp-rewrite: ERROR: %s\n", strerror(errno));
-            throw;
-        }
-    };
     if (wanted.patch && (from_file || wanted.packet.has_values())) {
         const place room = find_packet(pdf.fd, wanted.pdf_file);
-        const std::string old = read_packet(pdf.fd, room);
-        std::string packet = from_file ? read_xmp_file(wanted.xmp_file) : old;
-        if (wanted.packet.has_values())
-            packet = wanted.packet.change(std::move(packet));
-        std::map<std::string, std::string> entries = wanted.packet.info();
-        for (const meta_item &item : from_file ? meta_info_of(packet) : std::vector<meta_item>())
-            entries.emplace(item.name, item.value);
-        const std::optional<std::string> info = pdf_info_update(wanted.pdf_file, entries);
-        if (!info)
-            printf("xmp-rewrite: WARNING: some viewers still show the older metadata\n");
-        // In a document of PDF/A both say the same, also when it was made, and nothing else makes one of it.
-        const bool differs = !info || (from_file && file_find_string(pdf.fd, 0, "/Info") >= 0);
-        packet = meta_xmp_for(packet, "application/pdf", old.find("pdfaid:part") != old.npos && !differs);
-        packet.resize(packet.find_last_not_of(" \t\r\n") + 1);
+        auto [packet, behind] = plan(wanted, pdf.fd, read_packet(pdf.fd, room));
         const size_t length = packet.size(), size = static_cast<size_t>(room.size);
         if (length > size)
             throw finished{from_file ? XMP_FILE_TOO_LONG : PACKET_TOO_LONG,
                            "file-find-str: error xmp file to big\n"};
         packet.resize(size, ' '); // nothing of the old packet stays
-        append(info.value_or(""));
-        write(room.start, packet);
+        must(append(pdf.fd, behind));
+        must(write_at(pdf.fd, room.start, packet));
         printf("xmp-rewrite-pdf: written    = %zu\n", length);
     }
     if (wanted.version_1_7)
-        write(5, "1.7");
+        must(write_at(pdf.fd, 5, "1.7"));
 }
 
 arg_cursor read_command_line(int argc, char **argv)

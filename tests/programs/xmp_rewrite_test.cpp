@@ -109,6 +109,12 @@ TEST_F(xmp_rewrite, touches_nothing_but_documents)
     EXPECT_EQ(rewrite({"-pdf-file", "none", "-title", "x"}), 2);
     EXPECT_FALSE(std::filesystem::exists("none"));
 
+    const std::string is_signed = "%PDF-1.4 " + page + "<</Type /Sig /ByteRange [0 9 99 9]>>";
+    folder.file("a.pdf", is_signed);
+    EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-v-1-7", "yes", "-title", "x"}), 2);
+    EXPECT_THAT(said, HasSubstr("would end the signature"));
+    EXPECT_EQ(read_text("a.pdf"), is_signed);
+
     folder.file("a.pdf", "%PDF-1.4\n");
     EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-title", "x"}), 4);
     EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-test", "-v-1-7", "yes"}), 0);
