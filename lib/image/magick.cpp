@@ -144,6 +144,20 @@ void suit_colours(const magick_wand &wand, format_colours held)
     magick_check(wand, MagickProfileImage(wand.get(), "icc", screen.data(), screen.size()));
 }
 
+// Files that count per centimetre or metre round what was a whole number of dots per inch, and those that
+// hold whole numbers would round it once more.
+void count_per_inch(const magick_wand &wand)
+{
+    constexpr double CM_PER_INCH = 2.54;
+    double x = 0, y = 0;
+    magick_check(wand, MagickGetImageResolution(wand.get(), &x, &y));
+    if (MagickGetImageUnits(wand.get()) != PixelsPerCentimeterResolution)
+        return;
+    magick_check(wand, MagickSetImageUnits(wand.get(), PixelsPerInchResolution));
+    magick_check(
+        wand, MagickSetImageResolution(wand.get(), std::round(x * CM_PER_INCH), std::round(y * CM_PER_INCH)));
+}
+
 // What shines through is white paper. Else it would be black, or whatever colour lies unseen beneath.
 void lay_on_paper(const magick_wand &wand)
 {
@@ -303,6 +317,7 @@ void magick_write(const magick_wand &wand, const char *path)
     MagickResetIterator(wand.get());
     const picture_format *const row = picture_format_of(format);
     while (MagickNextImage(wand.get())) {
+        count_per_inch(wand);
         suit_colours(wand, row ? row->colours : OF_SCREENS);
         if (row && row->is_opaque && MagickGetImageAlphaChannel(wand.get()))
             lay_on_paper(wand);
@@ -356,15 +371,13 @@ std::string magick_format(const magick_wand &wand)
 
 void magick_resample(const magick_wand &wand, double dpi)
 {
-    constexpr double CM_PER_INCH = 2.54;
+    count_per_inch(wand);
     double x = 0, y = 0;
     magick_check(wand, MagickGetImageResolution(wand.get(), &x, &y));
     const ResolutionType units = MagickGetImageUnits(wand.get());
-    // Files that count per centimetre or metre round what was a whole number of dots per inch.
-    auto own = [&](double dots) {
-        const double per_inch =
-            std::round(units == PixelsPerCentimeterResolution ? dots * CM_PER_INCH : dots);
-        return units == UndefinedResolution || per_inch < 1 ? 300 : per_inch;
+    const auto own = [&](double dots) {
+        const double whole = std::round(dots);
+        return units == UndefinedResolution || whole < 1 ? 300 : whole;
     };
     magick_check(wand, MagickSetImageUnits(wand.get(), PixelsPerInchResolution));
     magick_check(wand, MagickSetImageResolution(wand.get(), own(x), own(y)));

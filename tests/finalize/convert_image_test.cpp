@@ -79,6 +79,11 @@ TEST_F(convert_image, resampling_goes_by_the_dots_per_inch_of_every_format)
         const clv_img_header header = clv_img_check_get_wh("out.tif");
         EXPECT_EQ(std::tuple(header.width, header.height, header.x_dpi), std::tuple(100, 67, 100)) << file;
     }
+    write_png("metre.png", PAGE);
+    for (const char *out : {"out.jpg", "out.tif", "out.png"}) { // as large as before on paper
+        ASSERT_EQ(convert({"metre.png", out}), 0) << said;
+        EXPECT_EQ(clv_img_check_get_wh(out).x_dpi, 200) << out;
+    }
 }
 
 TEST_F(convert_image, a_converted_page_looks_the_same)
