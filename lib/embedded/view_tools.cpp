@@ -8,7 +8,6 @@
 #include "foundation/clv_path.h"
 #include "foundation/log.h"
 #include "imgmng/virtual_rescan.h"
-#include "platform/gui_call.h"
 #include "script/script_module.h"
 #include "script/script_signal.h"
 #include "view/tool.h"
@@ -33,15 +32,22 @@ struct view_tool {
 // Whoever calls one holds it, so that another job may be opened meanwhile.
 using view_tools = std::vector<std::shared_ptr<view_tool>>;
 
-std::mutex loading;               // while scripts run: never taken on the GUI thread, which they may need
-std::mutex mutex;                 // of the next one
-std::optional<view_tools> of_job; // nothing: nobody has asked yet
-unsigned jobs = 0;                // opened so far
+struct job_tools {
+    std::string folder;
+    view_tools tools;
+};
 
-std::optional<view_tools> known_tools()
+std::mutex loading;              // while scripts run: never taken on the GUI thread, which they may need
+std::mutex mutex;                // of the next two
+std::optional<job_tools> loaded; // nothing: nobody has asked yet
+unsigned jobs = 0;               // opened so far
+
+std::string folder_in(const std::string &job_files) { return gen_path({job_files, "embedded/view-tools"}); }
+
+std::optional<view_tools> known_tools(const std::string &folder)
 {
     std::lock_guard lock(mutex);
-    return of_job;
+    return loaded && loaded->folder == folder ? std::optional(loaded->tools) : std::nullopt;
 }
 
 // The first one by its name; a script should have no more.
@@ -72,40 +78,34 @@ std::shared_ptr<view_tool> load_tool(const std::string &path, const std::stop_to
     return error.empty() && !tool->name.empty() ? tool : nullptr;
 }
 
-view_tools load_tools(const std::stop_token &stop)
+view_tools load_tools(const std::string &folder, const std::stop_token &stop)
 {
     std::lock_guard one_at_a_time(loading);
-    if (const auto known = known_tools())
+    if (const auto known = known_tools(folder))
         return *known;
-    std::string job;
-    unsigned number = 0;
-    gui_call(
-        [&] {
-            job = script_module_get_job_capture_path();
-            number = jobs;
-        },
-        stop);
-    const std::string folder =
-        job.empty() ? "" : kvn_cfg_gen_job_files_path(job.c_str(), "embedded/view-tools");
-    view_tools tools;
+    std::optional<job_tools> before; // its clean-up may take its time: without the lock
+    std::unique_lock lock(mutex);
+    const unsigned number = jobs;
+    lock.unlock();
+    job_tools its{folder, {}};
     std::vector<std::string> files = dir_list(folder.c_str(), ".lua");
     std::ranges::sort(files);
     for (const std::string &file : files)
         if (const auto tool = load_tool(gen_path({folder, file}), stop))
-            tools.push_back(tool);
-    std::lock_guard lock(mutex);
+            its.tools.push_back(tool);
+    lock.lock();
     if (number == jobs && !stop.stop_requested()) // else some may be missing
-        of_job = tools;
-    return tools;
+        before = std::exchange(loaded, its);
+    return its.tools;
 }
 
 // The user's stop reaches it, and that of the rescan that wants the picture.
-std::string call(const std::string &function, const drx_area &area, const std::string &source,
-                 const std::string &result, const std::stop_token &rescan_stop)
+std::string call(const std::string &job_files, const std::string &function, const drx_area &area,
+                 const std::string &source, const std::string &result, const std::stop_token &rescan_stop)
 {
     const auto stop = app_stop_new();
     const std::stop_callback with_rescan(rescan_stop, [&stop] { stop->request_stop(); });
-    const view_tools tools = load_tools(stop->get_token());
+    const view_tools tools = load_tools(folder_in(job_files), stop->get_token());
     const auto found = std::ranges::find(tools, function, [](const auto &tool) { return tool->name; });
     if (found == tools.end())
         return "There is no function " + (std::string(PREFIX) + function);
@@ -134,15 +134,17 @@ void view_tools_forget()
 {
     std::lock_guard lock(mutex);
     ++jobs;
-    if (auto tools = std::exchange(of_job, {}); tools && !tools->empty())
-        std::thread([tools = std::move(tools)] {}).detach(); // their clean-up may take its time
+    if (auto its = std::exchange(loaded, {}); its && !its->tools.empty())
+        std::thread([its = std::move(its)] {}).detach(); // their clean-up may take its time
 }
 
 std::vector<std::string> view_tools_get_list()
 {
-    auto tools = known_tools();
+    const std::string job = script_module_get_job_capture_path(),
+                      folder = job.empty() ? "" : folder_in(kvn_cfg_gen_job_files_path(job.c_str()));
+    auto tools = folder.empty() ? view_tools() : known_tools(folder);
     if (!tools)
-        wait_for([&tools](const std::stop_token &stop) { tools = load_tools(stop); });
+        wait_for([&](const std::stop_token &stop) { tools = load_tools(folder, stop); });
     std::vector<std::string> names;
     for (const auto &tool : tools.value_or(view_tools()))
         names.push_back(tool->name);

@@ -55,6 +55,11 @@ struct refused {
     throw refused{result};
 }
 
+[[noreturn]] void refuse_since(const std::string &text, const std::string &error)
+{
+    refuse((text + (error.empty() ? "" : "\n\n" + error)).c_str());
+}
+
 std::vector<std::string> distinct(const std::vector<std::string> &first,
                                   const std::vector<std::string> &more = {})
 {
@@ -210,13 +215,13 @@ private:
             return;
         const std::string error = talk.read_zones ? talk.read_zones(request_.capture_path) : "";
         if (const size_t left = img_zones_waiting(request_.capture_path).size())
-            refuse((clv_strdup_printf(
-                        lang_get_string_fmt("finalize", "The job is not finalized: bar codes and texts of "
-                                                        "its pages are still to be read (%d). Open the job, "
-                                                        "and they are read."),
-                        static_cast<int>(left)) +
-                    (error.empty() ? "" : "\n\n" + error))
-                       .c_str());
+            refuse_since(
+                clv_strdup_printf(lang_get_string_fmt("finalize",
+                                                      "The job is not finalized: bar codes and texts of "
+                                                      "its pages are still to be read (%d). Open the job, "
+                                                      "and they are read."),
+                                  static_cast<int>(left)),
+                error);
     }
 
     // What the screen shows is what leaves, or somebody has said that it shall not.
@@ -242,14 +247,14 @@ private:
             "What is drawn on these pages is not in their pictures yet: %s\n\nShall it be applied "
             "first? Otherwise the files show the pages without it, and what it covers can be "
             "read.");
-        switch (talk.pages_drawn(name(question, drawn), request_.capture_path, drawn.slots)) {
-        case ANSWER_LEAVE_OUT: return;
-        case ANSWER_APPLY:
-            if (const finalize_drawn left = find(); !left.slots.empty())
-                refuse(name(refusal, left).c_str());
+        const finalize_answer answer = talk.pages_drawn(name(question, drawn));
+        if (answer == ANSWER_LEAVE_OUT)
             return;
-        default: throw refused{FINALIZE_JOB_FAILED};
-        }
+        if (answer != ANSWER_APPLY)
+            throw refused{FINALIZE_JOB_FAILED};
+        const std::string error = talk.apply_drawing(request_.capture_path, drawn.slots);
+        if (const finalize_drawn left = find(); !left.slots.empty())
+            refuse_since(name(refusal, left), error);
     }
 
     void run_script(bool no_checks, bool merge)

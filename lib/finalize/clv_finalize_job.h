@@ -60,10 +60,10 @@ struct finalize_talk {
     // are read.
     std::function<std::string(const std::string &capture_path)> read_zones;
     // Something is drawn on pages that their pictures lack, and the question names them. Apply, leave out or
-    // cancel; with the first it has tried to make these pages anew, by their slots.
-    std::function<finalize_answer(const std::string &question, const std::string &capture_path,
-                                  const std::vector<int> &slots)>
-        pages_drawn;
+    // cancel.
+    std::function<finalize_answer(const std::string &question)> pages_drawn;
+    // Makes these pages anew, by their slots. What went wrong; empty: all are made.
+    std::function<std::string(const std::string &capture_path, const std::vector<int> &slots)> apply_drawing;
     // A new request lies there: a queue in this program picks it up.
     std::function<void(const finalize_job_request &)> requested;
 };

@@ -207,11 +207,9 @@ int clv_img_mng::apply_tools()
     const std::shared_ptr<img_store> opened = store;
     const int slot = current().slot, drawn_on = current().brought_by;
     page_error = 0;
-    constexpr unsigned NEW_VERSION =
-        TOOL_PARLIST_FLAG_LIST | TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_IMAGE;
     // The view forgets it: if it cannot be done now, no later page gets it.
     const page_turn turn = view ? clv_view_take_turn(view) : page_turn();
-    const bool is_rescan = turn.is_set() || (view && clv_view_tools_present(view, NEW_VERSION));
+    const bool is_rescan = turn.is_set() || (view && clv_view_tools_present(view, TOOL_PARLIST_CHANGES));
     if (!is_rescan && !(view && clv_view_tools_present(view, TOOL_PARLIST_FLAG_AFTER_SCAN)))
         return 0;
     if (!clv_view_wait_for_tools(view) || !waits_for_turn())

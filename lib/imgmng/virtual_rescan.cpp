@@ -160,7 +160,8 @@ img_raster_ptr rescan_run::make(const drx_set &set)
                 return {};
         }
         if (embedded_exec_view_tool)
-            script_error_ = embedded_exec_view_tool(set.function, set.embedded, source, made, stop_);
+            script_error_ =
+                embedded_exec_view_tool(store_->job_files, set.function, set.embedded, source, made, stop_);
         if (!script_error_.empty())
             return {};
         if (clv_read_img_format(made.c_str()) != IMG_TYPE_TIFF64) {

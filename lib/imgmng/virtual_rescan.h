@@ -47,7 +47,9 @@ virtual_rescan_result virtual_rescan_run(const std::shared_ptr<img_store> &store
                                          const virtual_rescan &rescan, const std::stop_token &stop = {});
 
 // Calls the function of a user's script that makes the picture `result`, a BigTIFF file, of an area of
-// `source`. Gives what went wrong; empty: nothing. Whoever runs scripts sets it.
-extern std::function<std::string(const std::string &function, const drx_area &area, const std::string &source,
-                                 const std::string &result, const std::stop_token &stop)>
+// `source`. Gives what went wrong; empty: nothing. The script lies in the files of the job, which no window
+// has to have open. Whoever runs scripts sets it.
+extern std::function<std::string(const std::string &job_files, const std::string &function,
+                                 const drx_area &area, const std::string &source, const std::string &result,
+                                 const std::stop_token &stop)>
     embedded_exec_view_tool;

@@ -6,7 +6,6 @@
 #include "script/signal_command.h"
 #include "view/clv_view_members.h"
 
-#include <algorithm>
 #include <initializer_list>
 
 // The layout scripts around the page, and what they show of it.
@@ -193,9 +192,7 @@ void clv_view::show_mode(unsigned mode)
 // the button for it.
 void clv_view::show_drawn()
 {
-    const bool waits = std::ranges::any_of(clv_draw_get_tool_root(draw).tools, [](const auto &tool) {
-        return tool->info.parlist & (TOOL_PARLIST_FLAG_IMAGE | TOOL_PARLIST_FLAG_LIST);
-    });
+    const bool waits = clv_view_tools_present(self, TOOL_PARLIST_CHANGES);
     for (GtkWidget *const script : {top, left})
         if (GtkWidget *const item = find(script, "apply"); GTK_IS_TOOL_BUTTON(item))
             mark_button(item, waits, "tool-waiting");

@@ -61,6 +61,8 @@ enum tool_parlist_flag : unsigned {
     TOOL_PARLIST_FLAG_LIST = 0x08,
     TOOL_PARLIST_FLAG_IMAGE = 0x10,
     TOOL_PARLIST_FLAG_USER_FORMAT = 0x20,
+    TOOL_PARLIST_CHANGES = // the page's picture
+    TOOL_PARLIST_FLAG_SCRIPT | TOOL_PARLIST_FLAG_LIST | TOOL_PARLIST_FLAG_IMAGE,
 };
 
 struct tool_kind_info {

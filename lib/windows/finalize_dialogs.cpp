@@ -88,15 +88,17 @@ std::string read_zones(const std::string &capture_path)
     return error;
 }
 
-finalize_answer ask_drawing(const std::string &question, const std::string &capture_path,
-                            const std::vector<int> &slots)
+finalize_answer ask_drawing(const std::string &question)
 {
     const int answer = clv_status_ask(clv_active_window(), icon_get("dlg_question"), question.c_str(),
                                       {{lang_get_string("view", "Apply changes"), ANSWER_APPLY},
                                        {lang_get_string("finalize", "Without it"), ANSWER_LEAVE_OUT},
                                        {lang_get_string("common", "Cancel"), ANSWER_CANCEL}});
-    if (answer != ANSWER_APPLY)
-        return answer == ANSWER_LEAVE_OUT ? ANSWER_LEAVE_OUT : ANSWER_CANCEL;
+    return answer == ANSWER_APPLY || answer == ANSWER_LEAVE_OUT ? finalize_answer(answer) : ANSWER_CANCEL;
+}
+
+std::string apply_drawing(const std::string &capture_path, const std::vector<int> &slots)
+{
     const std::shared_ptr<drx_par> now = script_module_get_drx_par(SLOT_MAIN),
                                    settings = now ? drx_par_dup(*now) : nullptr; // for another thread
     std::string error;
@@ -104,9 +106,7 @@ finalize_answer ask_drawing(const std::string &question, const std::string &capt
                         [&](const std::stop_token &stop, const auto &progress) {
                             error = page_drawing_apply(capture_path, slots, settings, stop, progress);
                         });
-    if (!error.empty())
-        user_message(error.c_str());
-    return ANSWER_APPLY;
+    return error;
 }
 
 } // namespace
@@ -140,6 +140,7 @@ void finalize_dialogs_init(std::function<void(const finalize_job_request &)> req
         .ocr_missing = [](bool pages) { return check_tesseract(clv_active_window(), pages) != 0; },
         .read_zones = read_zones,
         .pages_drawn = ask_drawing,
+        .apply_drawing = apply_drawing,
         .requested = std::move(requested),
     });
 }

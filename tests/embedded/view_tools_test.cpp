@@ -17,10 +17,11 @@ using testing::HasSubstr;
 namespace
 {
 
-std::string call(const char *function, const std::string &result, const std::stop_token &stop = {})
+std::string call(const std::string &job_files, const char *function, const std::string &result,
+                 const std::stop_token &stop = {})
 {
     auto error = std::async(std::launch::async, [&] {
-        return embedded_exec_view_tool(function, {1, 2, 3, 4}, "page.tif", result, stop);
+        return embedded_exec_view_tool(job_files, function, {1, 2, 3, 4}, "page.tif", result, stop);
     });
     EXPECT_TRUE(
         wait_until([&] { return error.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
@@ -54,16 +55,16 @@ TEST(view_tools, of_a_job_run_when_somebody_asks_for_them)
     EXPECT_THAT(tool_embedded_functions(), ElementsAre("Copy", "Fail", "Ever"));
     EXPECT_EQ(read_text(job.folder / "loaded"), "x");
 
-    const std::string result = job.folder / "result";
+    const std::string result = job.folder / "result", files = job.folder / "job/default";
     for (int i = 0; i < 2; ++i)
-        EXPECT_EQ(call("Copy", result), "");
+        EXPECT_EQ(call(files, "Copy", result), "");
     EXPECT_EQ(read_text(result), "1234page.tif1234page.tif");
-    EXPECT_THAT(call("Fail", result), HasSubstr("b.lua:1: no"));
-    EXPECT_THAT(call("Bad", result), HasSubstr("There is no function ViewToolBad"));
+    EXPECT_THAT(call(files, "Fail", result), HasSubstr("b.lua:1: no"));
+    EXPECT_THAT(call(files, "Bad", result), HasSubstr("There is no function ViewToolBad"));
 
     std::stop_source stop;
     stop.request_stop();
-    EXPECT_THAT(call("Ever", result, stop.get_token()), HasSubstr("interrupted"));
+    EXPECT_THAT(call(files, "Ever", result, stop.get_token()), HasSubstr("interrupted"));
 
     // Another job may be opened while one runs.
     g_timeout_add(
@@ -75,6 +76,7 @@ TEST(view_tools, of_a_job_run_when_somebody_asks_for_them)
             return FALSE;
         },
         nullptr);
-    EXPECT_THAT(call("Ever", result), HasSubstr("interrupted"));
+    EXPECT_THAT(call(files, "Ever", result), HasSubstr("interrupted"));
     EXPECT_THAT(view_tools_get_list(), ElementsAre());
+    EXPECT_EQ(call(files, "Copy", result), "") << "finalize works on a job that no window has open";
 }

@@ -217,7 +217,7 @@ TEST_F(rescan, what_fails_changes_nothing_and_holds_up_nobody)
     EXPECT_TRUE(store->idle());
 
     std::string asked, error;
-    embedded_exec_view_tool = [&](const std::string &function, const drx_area &area,
+    embedded_exec_view_tool = [&](const std::string &, const std::string &function, const drx_area &area,
                                   const std::string &source, const std::string &result,
                                   const std::stop_token &) {
         asked = function + std::to_string(area.w) + picture(slot);

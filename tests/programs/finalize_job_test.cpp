@@ -796,18 +796,23 @@ TEST_F(finalize_job, no_page_is_finalized_without_what_covers_it_unless_somebody
     std::string question;
     bool applies = false;
     finalize_talk talk;
-    talk.pages_drawn = [&](const std::string &text, const std::string &, const std::vector<int> &slots) {
+    talk.pages_drawn = [&](const std::string &text) {
         question = text;
+        return answer;
+    };
+    talk.apply_drawing = [&](const std::string &, const std::vector<int> &slots) {
         for (const int slot : slots)
             if (applies)
                 draw(slot, "");
-        return answer;
+        return applies ? "" : "no room";
     };
     finalize_talk_set(talk);
     EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_FAILED);
     EXPECT_THAT(question, HasSubstr(" 3-4"));
     answer = ANSWER_APPLY;
-    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_FAILED) << "it could not be applied";
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_FAILED);
+    EXPECT_THAT(told, HasSubstr(" 3-4.")) << "it could not be applied";
+    EXPECT_THAT(told, HasSubstr("no room"));
     global_prop.no_ask = true;
     EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_FAILED);
     global_prop.no_ask = false;
