@@ -66,7 +66,7 @@ std::string page_drawing_apply(const std::string &capture, const std::vector<int
     const img_store_result opened = img_store_open(capture);
     if (!opened.store)
         return opened.error;
-    img_names names; // the parts of a page get index values, too
+    img_names names;
     if (const std::string error = names.load(opened.store, opened.store->job_name); !error.empty())
         return error;
     for (size_t done = 0; done < slots.size(); ++done) {
@@ -80,6 +80,7 @@ std::string page_drawing_apply(const std::string &capture, const std::vector<int
                 img_position_of(*opened.store, slots[done], 1),
                 lang_get_string("img_mng", "The page could not be changed, and is as it was"));
     }
+    // The parts of a page get index values, too: the way to the last page makes them.
     file_list_nth(*opened.store->list, file_list_used(*opened.store->list));
     return {};
 }
