@@ -225,7 +225,7 @@ private:
     }
 
     // What the screen shows is what leaves, or somebody has said that it shall not.
-    void apply_drawing() const
+    void apply_drawing()
     {
         const auto find = [this] { return finalize_drawn_pages(request_.capture_path, request_.images); };
         const auto name = [](const char *text, const finalize_drawn &pages) {
@@ -248,7 +248,8 @@ private:
             "first? Otherwise the files show the pages without it, and what it covers can be "
             "read.");
         const finalize_answer answer = talk.pages_drawn(name(question, drawn));
-        if (answer == ANSWER_LEAVE_OUT)
+        request_.without_drawing = answer == ANSWER_LEAVE_OUT;
+        if (request_.without_drawing)
             return;
         if (answer != ANSWER_APPLY)
             throw refused{FINALIZE_JOB_FAILED};

@@ -247,6 +247,18 @@ private:
         return sym && sym->value.number != 0;
     }
 
+    // While the job waited, others may have covered something that its files would show.
+    void check_drawing()
+    {
+        if (request_.without_drawing)
+            return;
+        const finalize_drawn drawn = finalize_drawn_pages(request_.capture_path, request_.images);
+        if (drawn.slots.empty())
+            return;
+        page_ = drawn.positions.front();
+        fail(FINALIZE_ERR_PAGES_CHANGED, "something was drawn on it meanwhile");
+    }
+
     void write_job()
     {
         job_files_ = kvn_cfg_gen_job_files_path(request_.capture_path.c_str());
@@ -255,6 +267,7 @@ private:
         pages_ = finalize_select_pages(request_.capture_path, request_.images);
         if (!pages_.list)
             fail(FINALIZE_ERR_OPEN_LIST, "Unable to open ->%s<-", capture("file-list").c_str());
+        check_drawing();
         start_script();
         write_head();
         for (const char *function : {"__format_init__", "__custom_format_init__"})

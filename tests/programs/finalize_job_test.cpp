@@ -832,6 +832,13 @@ TEST_F(finalize_job, no_page_is_finalized_without_what_covers_it_unless_somebody
     answer = ANSWER_LEAVE_OUT;
     applies = false;
     EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_READY);
+
+    draw(3, "");
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    draw(4, "tool fill x=1 y=1 w=9 h=9 color=#000000;"); // a colleague, while the job waits for its turn
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr("drawn on it meanwhile"));
 }
 
 TEST_F(finalize_job, a_job_that_makes_nothing_says_so_and_keeps_its_pages)
