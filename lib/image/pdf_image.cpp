@@ -3,6 +3,7 @@
 #include "image/clv_img.h"
 #include "image/icc_profile.h"
 #include "image/img_inks.h"
+#include "image/img_jpeg.h"
 #include "image/pdf_content.h"
 
 #include <algorithm>
@@ -296,6 +297,17 @@ void read_size(const pdf_picture &picture, QPDFObjectHandle unit, pdf_image &ima
     image.y_dpi = page.image_height * 72 / (down * page.user_unit);
 }
 
+// The file around a JPEG picture can say that it has red, green and blue as they are. The picture then says
+// it, too, unless it knows better further on.
+void mark_as_rgb(std::string &jpeg)
+{
+    const size_t start = JPEG_START.size();
+    const auto byte = [&](size_t at) { return at < jpeg.size() ? static_cast<uint8_t>(jpeg[at]) : 0; };
+    if (byte(start + 1) == 0xe0) // a head that would mean other colours
+        jpeg.erase(start, 2 + static_cast<size_t>(byte(start + 2) << 8 | byte(start + 3)));
+    jpeg.insert(std::min(start, jpeg.size()), JPEG_RGB_MARK);
+}
+
 void read_data(QPDFObjectHandle stream, pdf_image &image, const pixel_kind &pixels)
 {
     pdf_page &page = image.page;
@@ -306,6 +318,8 @@ void read_data(QPDFObjectHandle stream, pdf_image &image, const pixel_kind &pixe
         image.data = coded_data(stream, how);
         if (image.data.rfind("\xff\xd9") == std::string::npos)
             refuse("its image data ends too early");
+        if (pixels.samples == 3 && number(parameter(how.parameters.back(), "/ColorTransform"), 1) == 0)
+            mark_as_rgb(image.data);
     } else if (last == "/CCITTFaxDecode") {
         const QPDFObjectHandle fax = how.parameters.back();
         if (number(parameter(fax, "/K"), 0) >= 0 || flag(parameter(fax, "/EncodedByteAlign")) ||

@@ -469,6 +469,12 @@ TEST_F(tiffassemble_test, a_pdf_file_gives_its_true_colours)
         write_jpeg(output, {}, {.channels = channels, .inverted = inverted});
         return read_text(output);
     };
+    write_jpeg(output, {}, {.unmarked_rgb = true});
+    std::string unnamed =
+        read_text(output); // only the PDF file tells that its colours are red, green and blue
+    for (size_t i = 0; i < 3; ++i)
+        unnamed[unnamed.find("\xff\xc0") + 10 + 3 * i] = unnamed[unnamed.find("\xff\xda") + 5 + 2 * i] =
+            static_cast<char>(i + 1);
     write_tiff(output, {}, {.bits = 1, .compression = COMPRESSION_CCITTFAX4, .strip = 60});
     const std::string fax = stored_data(output);
     const tiff_kind bilevel = {.bits = 1};
@@ -492,6 +498,7 @@ TEST_F(tiffassemble_test, a_pdf_file_gives_its_true_colours)
         {"/ColorSpace /DeviceCMYK /Decode [1 0 1 0 1 0 1 0]", 8, samples(4, 8, false), RGB},
         {"/ColorSpace /DeviceGray /Filter /DCTDecode /Decode [1 0]", 8, jpeg(1, true), GRAY},
         {"/ColorSpace /DeviceRGB /Filter /DCTDecode /Decode [1 0 1 0 1 0]", 8, jpeg(3, true), RGB},
+        {"/ColorSpace /DeviceRGB /Filter /DCTDecode /DecodeParms <</ColorTransform 0>>", 8, unnamed, RGB},
         {"/ColorSpace /DeviceCMYK /Filter /DCTDecode", 8, jpeg(4, true), RGB},
         {"/ColorSpace /DeviceCMYK /Filter /DCTDecode /Decode [1 0 1 0 1 0 1 0]", 8, jpeg(4, false), RGB},
     };
