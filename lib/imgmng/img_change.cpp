@@ -205,9 +205,10 @@ void img_change::written(const std::string &place)
         added_.insert(place);
 }
 
-bool img_change::sync()
+bool img_change::sync(const std::vector<std::string> &others)
 {
-    std::vector<std::string> places(saved_.begin(), saved_.end());
+    std::vector<std::string> places = others;
+    places.insert(places.end(), saved_.begin(), saved_.end());
     places.insert(places.end(), added_.begin(), added_.end());
     return sync_files(places) || failed("sync", capture_);
 }

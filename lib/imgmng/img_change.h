@@ -40,7 +40,9 @@ public:
     // A name for a file that is still being made. The file goes with this object, or when the job is opened.
     std::string work_file(const char *name);
 
-    bool sync();    // to be called before the list is committed; false: the disk would not take it
+    // To be called before the list is committed. `others`: files that this leaves alone, but without which it
+    // must not happen. False: the disk would not take it.
+    bool sync(const std::vector<std::string> &others);
     void keep();    // the list is committed
     void give_up(); // puts everything back, unless keep() came first
 

@@ -43,9 +43,9 @@ inline constexpr img_file_kind IMG_FILE_KINDS[] = {
     {FOLDER_CMD, "", CMD_FILE_PRESENT, false},         // index values
 };
 inline constexpr const img_file_kind &PREVIEW_FILE = IMG_FILE_KINDS[1], &IMAGE_FILE = IMG_FILE_KINDS[2],
-                                     &INFO_FILE = IMG_FILE_KINDS[4];
+                                     &INFO_FILE = IMG_FILE_KINDS[4], &INDEX_FILE = IMG_FILE_KINDS[9];
 static_assert(PREVIEW_FILE.flag == PREVIEW_PRESENT && IMAGE_FILE.flag == IMAGE_PRESENT &&
-              INFO_FILE.flag == INFO_PRESENT);
+              INFO_FILE.flag == INFO_PRESENT && INDEX_FILE.flag == CMD_FILE_PRESENT);
 inline constexpr int IMG_VERSIONS = 100;
 
 struct img_paths {

@@ -87,7 +87,12 @@ int img_work::add_entry(std::string_view data, int beside, bool before)
 
 bool img_work::commit(int slot, int mode, int pages)
 {
-    if (!open_ || file_list_set_head_data(list, img_list_data(head)) != sizeof head || !files.sync() ||
+    // What a page has taken over from the one before it may not be on the disk yet. It could be worked out
+    // again there, but not behind another page.
+    std::vector<std::string> values;
+    for (const int moved : file_list_moved(list))
+        values.push_back(paths.file(INDEX_FILE, id(moved)));
+    if (!open_ || file_list_set_head_data(list, img_list_data(head)) != sizeof head || !files.sync(values) ||
         file_list_commit(list) == FILE_LIST_UNWRITTEN) {
         LogPrint(LOG_TIME, "img_work: ERROR the job >%s< takes no change\n", paths.capture.c_str());
         return false;

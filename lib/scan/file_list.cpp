@@ -207,6 +207,12 @@ file_list_commit_result file_list_commit(file_list &list)
     return result;
 }
 
+std::vector<int> file_list_moved(file_list &list)
+{
+    std::lock_guard lock(list.mutex);
+    return list.pending.moved();
+}
+
 int file_list_append(file_list &list, std::string_view data)
 {
     return add("file_list_append", list, data,

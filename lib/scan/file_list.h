@@ -73,6 +73,8 @@ enum file_list_commit_result {
     FILE_LIST_UNWRITTEN = 2,
 };
 file_list_commit_result file_list_commit(file_list &list);
+// The slots of entries that the transaction has put behind another one than they stood behind.
+std::vector<int> file_list_moved(file_list &list);
 
 // The slot of the new entry, or -1. Data beyond the slot's room is cut off.
 int file_list_append(file_list &list, std::string_view data);

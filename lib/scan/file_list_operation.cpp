@@ -36,6 +36,21 @@ bool pending_writes::fits(list_file &file) const
     });
 }
 
+std::vector<int> pending_writes::moved() const
+{
+    std::vector<int> slots;
+    for (const log_record &old : base_) {
+        if (old.kind != LOG_ENTRY)
+            continue;
+        file_list_entry before, now;
+        memcpy(&before, old.data.data(), sizeof before);
+        memcpy(&now, find(old.offset)->data.data(), sizeof now);
+        if (now.prev != before.prev && !(now.flag & FILE_LIST_DELETED))
+            slots.push_back(now.pos);
+    }
+    return slots;
+}
+
 void pending_writes::clear()
 {
     records_.clear();

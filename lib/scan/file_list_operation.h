@@ -30,6 +30,7 @@ public:
     // commit, which would then cut off that one's pages.
     void put_base(log_record old) { base_.push_back(std::move(old)); }
     bool fits(list_file &file) const;
+    std::vector<int> moved() const; // as file_list_moved has them
 
 private:
     std::vector<log_record> records_, base_;

@@ -6,6 +6,7 @@
 #include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
 #include "job_folder.h"
+#include "platform/replace_file.h"
 
 #include <algorithm>
 #include <gmock/gmock.h>
@@ -119,32 +120,41 @@ function __func_generate_display_names__
 // Up to half a minute later a power failure would leave the others without it.
 TEST(img_names, what_pages_have_taken_over_is_on_the_disk_before_the_first_one_goes)
 {
-    const temp_folder folder;
-    const auto store = img_store_open(folder / "job").store;
-    std::ofstream(store->job_files + "/num-script") << R"(
+    const std::pair<const char *, int (*)(const std::shared_ptr<img_store> &)> changes[] = {
+        {"deleted", [](const auto &store) { return img_mng_del(store, 1); }},
+        {"moved", [](const auto &store) { return img_mng_move(store, {1}, 3, false); }},
+    };
+    for (const auto &[name, change] : changes) {
+        SCOPED_TRACE(name);
+        const temp_folder folder;
+        const auto store = img_store_open(folder / "job").store;
+        std::ofstream(store->job_files + "/num-script") << R"(
 init { persistent string town; }
 function __func_user_page_indexe__ { }
 )";
-    const pid_t program = fork();
-    if (program == 0) {
-        int steps = 0;
-        disk_steps_begin(folder / "job", FAULT_NONE, 0, steps);
-        {
-            img_names names;
-            names.load(store, "17");
-            for (int i = 0; i < 3; ++i) {
-                const auto page = img_transaction::begin(store, PUT_APPEND);
-                page->new_image(IMG_TYPE_JPEG);
-                page->commit();
+        const pid_t program = fork();
+        if (program == 0) {
+            int steps = 0;
+            disk_steps_begin(folder / "job", FAULT_NONE, 0, steps);
+            {
+                img_names names; // its end waits for what it syncs behind a scan
+                names.load(store, "17");
+                for (int i = 0; i < 3; ++i) {
+                    const auto page = img_transaction::begin(store, PUT_APPEND);
+                    page->new_image(IMG_TYPE_JPEG);
+                    page->commit();
+                }
+                file_list_calc_nth(*store->list);
             }
-            file_list_calc_nth(*store->list);
+            const std::string values = folder / "job/cmd/0000/0002", text = read_text(values);
+            const replace_unsynced colleague; // whose program has not synced them yet
+            _exit(!text.empty() && replace_file(values.c_str(), text) == REPLACE_OK && change(store) == 0 ? 0
+                                                                                                          : 1);
         }
-        const bool has_values = std::filesystem::exists(folder / "job/cmd/0000/0003");
-        _exit(has_values && img_mng_del(store, 1) == 0 ? 0 : 1);
+        int status = 0;
+        waitpid(program, &status, 0);
+        EXPECT_EQ(WEXITSTATUS(status), 0);
     }
-    int status = 0;
-    waitpid(program, &status, 0);
-    EXPECT_EQ(WEXITSTATUS(status), 0);
 }
 
 // At whatever moment: each page has the value that was shown before, or the one that was on its way.
