@@ -205,7 +205,7 @@ int clv_img_mng::apply_tools()
 {
     GtkWidget *const view = current_view();
     const std::shared_ptr<img_store> opened = store;
-    const int slot = current().slot, drawn_on = current().brought_by;
+    const img_seen drawn_on = current().seen();
     page_error = 0;
     // The view forgets it: if it cannot be done now, no later page gets it.
     const page_turn turn = view ? clv_view_take_turn(view) : page_turn();
@@ -217,17 +217,16 @@ int clv_img_mng::apply_tools()
     const img_shown &page = current();
     if (!store || store != opened)
         return 1;
-    if (view != current_view() || page.slot != slot ||
-        page.brought_by != drawn_on) // another program has gone on to another page
+    if (view != current_view() || page.seen() != drawn_on) // another program has gone on to another page
         return tell_info(lang_get_string("img_mng", "Image manager busy")), 1;
-    if (!slot || page.flags & PLACEHOLDER_PRESENT)
+    if (!page.slot || page.flags & PLACEHOLDER_PRESENT)
         return 0;
     store_edits();
     const tool_parlist to_read =
         turn.is_set() ? tool_parlist() : clv_view_get_parlist(view, TOOL_PARLIST_FLAG_AFTER_SCAN);
     tool_root &tools = clv_view_get_tool_root(view);
     virtual_rescan rescan =
-        turn.is_set() ? page_drawing_turn(tools, slot, turn) : page_drawing_rescan(tools, slot);
+        turn.is_set() ? page_drawing_turn(tools, page.slot, turn) : page_drawing_rescan(tools, page.slot);
     rescan.brought_by = page.brought_by;
     rescan.image_pause = img_job_get_property(*store, "JobProperties.MaskingDelayTime");
     page_error = is_rescan ? VIRTUAL_RESCAN_ERR_STOPPED : VIRTUAL_RESCAN_OK; // until it is done
@@ -246,11 +245,13 @@ int clv_img_mng::apply_tools()
         [rescan, to_read](const std::shared_ptr<img_store> &job, const std::stop_token &stop) {
             return clv_do_after_scan(*job, rescan.slot, to_read, stop);
         },
-        [this, job = store, slot = page.slot, is_rescan, run, // for scripts that wait it is one work
+        [this, job = store, page, is_rescan, run, // for scripts that wait it is one work
          at_work =
              std::make_shared<running>(is_rescan ? ACTIVE_PAGES : ACTIVE_FINISHING, store->paths.capture)](
             const std::vector<after_scan_zone> &read) {
-            zones.store(slot, read);
+            if (store != job || !is_still(*job, page))
+                return;
+            zones.store(page.slot, read);
             if (is_rescan && !is_gone(self) && store == job && !work_stop.stop_requested())
                 run(); // the parts of a page go on from what was read
         });

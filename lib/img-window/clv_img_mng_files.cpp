@@ -120,6 +120,7 @@ int clv_img_mng::choose_import()
             tell_info(lang_get_string("img_mng", "Please create or load a scan job"));
         return 1;
     }
+    const img_place to = place(); // others may change the job while he looks for files
     std::vector<std::string> files = file_sel_multiple(
         self, lang_get_string("import-images", "Import Images"), KVN_ENV.path_my_pictures.c_str(),
         {{lang_get_string("view", "All image files"),
@@ -128,7 +129,7 @@ int clv_img_mng::choose_import()
         return SIGNAL_GIVEN_UP;
     if (store != job || refuses())
         return 1;
-    return import_files(std::move(files), place());
+    return import_files(std::move(files), to);
 }
 
 // They come beside the current page.

@@ -15,9 +15,9 @@ namespace
 using call = const script_signal_call &;
 
 // On the page that was the current one when the user was asked.
-void set_mask(clv_img_mng &self, const std::string &mask, int slot, bool replace)
+void set_mask(clv_img_mng &self, const std::string &mask, const img_seen &page, bool replace)
 {
-    if (!is_gone(self.self) && self.current_view() && self.current().slot == slot)
+    if (!is_gone(self.self) && self.current_view() && self.current().seen() == page)
         clv_view_choose_mask(self.current_view(), mask.c_str(), replace);
 }
 
@@ -46,8 +46,8 @@ int set_after_scan_mask(clv_img_mng &self, call now)
 std::vector<signal_command> clv_img_mng::page_mask_commands()
 {
     const auto page = [this] {
-        const auto set = [this, slot = current().slot](const std::string &mask, bool replace) {
-            set_mask(*this, mask, slot, replace);
+        const auto set = [this, seen = current().seen()](const std::string &mask, bool replace) {
+            set_mask(*this, mask, seen, replace);
         };
         return mask_page{current_view() ? clv_view_get_save_str(current_view()) : "", set};
     };
@@ -57,7 +57,7 @@ std::vector<signal_command> clv_img_mng::page_mask_commands()
                                          .job = [this] { return store ? store->paths.capture : ""; },
                                          .page = page,
                                          .tell_error = [this](const char *text) { tell_error(text); }});
-    all.push_back({"signal-img-mng-clear-mask", [this] { set_mask(*this, "", current().slot, true); }});
+    all.push_back({"signal-img-mng-clear-mask", [this] { set_mask(*this, "", current().seen(), true); }});
     all.push_back(
         {"signal-img-mng-set-after-scan-mask", [this](call now) { return set_after_scan_mask(*this, now); }});
     return all;

@@ -12,19 +12,7 @@ namespace
 struct script_rescan {
     std::shared_ptr<img_store> job; // null: nothing is open
     std::stop_token script;
-    int slot = 0; // of the page whose picture the script has taken
-    uint32_t scan_time = 0;
-
-    void take(const img_shown &page)
-    {
-        slot = page.slot;
-        scan_time = job->entry(slot).scan_time;
-    }
-    bool has_page() const // and no other one in its slot
-    {
-        const img_list_entry page = job->entry(slot);
-        return *page.image && page.scan_time == scan_time;
-    }
+    img_seen page = {}; // whose picture the script has taken
 
     bool is_open(const clv_img_mng &self) const { return job && job == self.store; }
     bool is_left() const { return script.stop_requested() || !script.stop_possible(); }
@@ -45,8 +33,7 @@ int VrBegin(const std::stop_token &stop)
     return with_img_mng(stop, 1, [stop](const clv_img_mng &self) {
         if ((opened.is_open(self) && !opened.is_left()) || !self.current().slot)
             return 1;
-        opened = {self.store, stop};
-        opened.take(self.current());
+        opened = {self.store, stop, self.current().seen()};
         remove_made(opened); // or an old one would pass for the new one
         return 0;
     });
@@ -56,7 +43,7 @@ std::string VrGetSrcImageFile(const std::stop_token &stop)
 {
     return with_img_mng(stop, std::string(), [](const clv_img_mng &self) {
         if (opened.is_open(self) && self.current().slot)
-            opened.take(self.current());
+            opened.page = self.current().seen();
         return self.current().image.is_missing ? "" : self.current().image.path;
     });
 }
@@ -72,7 +59,7 @@ int VrCommit(const std::stop_token &stop)
     script_rescan rescan;
     const auto begin = [&rescan] {
         GtkWidget *const manager = embedded_img_mng();
-        if (!manager || !opened.is_open(manager_of(manager)) || !opened.has_page() ||
+        if (!manager || !opened.is_open(manager_of(manager)) || !opened.job->has(opened.page) ||
             !clv_exists(opened.made().c_str()))
             return;
         manager_of(manager).store_edits();
@@ -81,8 +68,9 @@ int VrCommit(const std::stop_token &stop)
     };
     if (embedded_img_mng_wait_for_ready(stop) != 0 || !gui_call(begin, stop) || !rescan.job)
         return 1;
-    const virtual_rescan_result result =
-        virtual_rescan_run(rescan.job, {.slot = rescan.slot, .picture = rescan.made()}, stop);
+    const virtual_rescan_result result = virtual_rescan_run(
+        rescan.job,
+        {.slot = rescan.page.slot, .brought_by = rescan.page.brought_by, .picture = rescan.made()}, stop);
     gui_call([&] { // also after a stop
         if (result.error == VIRTUAL_RESCAN_OK)
             remove_made(std::exchange(opened, {}));

@@ -324,11 +324,13 @@ int img_mng_move(const std::shared_ptr<img_store> &store, const std::vector<int>
                  bool before, const std::stop_token &stop)
 {
     const auto work = img_work::begin(store, stop.stop_possible() ? std::optional(stop) : std::nullopt);
-    if (!work)
+    if (!work || !work->find_place(beside, before))
         return 1;
     for (const int slot : slots) {
         if (stop.stop_requested())
             return 1;
+        if (!store->has(slot))
+            continue;
         if (slot != beside && file_list_move(work->list, slot, beside, before) != 0)
             return 1;
         beside = slot;

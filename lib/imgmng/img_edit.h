@@ -33,7 +33,8 @@ int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot, const
 int img_mng_put_place_holder(const std::shared_ptr<img_store> &store, const img_place &place,
                              const std::string &user_name);
 
-// Puts the pages in this order before or behind another one.
+// Puts the pages in this order before or behind another one. Of those that others have deleted meanwhile none
+// comes back, and where that one stood there is still a place.
 int img_mng_move(const std::shared_ptr<img_store> &store, const std::vector<int> &slots, int beside,
                  bool before, const std::stop_token &stop = {});
 

@@ -17,6 +17,7 @@ struct img_seen {
     std::optional<int> brought_by = {}; // as img_list_entry has it; without it any picture is meant
 
     img_seen(int its_slot = 0, std::optional<int> picture = {}) : slot(its_slot), brought_by(picture) {}
+    bool operator==(const img_seen &) const = default;
 };
 
 // Where the next pages of a job go, whoever brings them. Others may change the job before they come: a page

@@ -66,12 +66,18 @@ bool img_work::is_taken(const std::string &id)
     return ids_->contains(id);
 }
 
-int img_work::add_entry(std::string_view data, int beside, bool before)
+bool img_work::find_place(int &beside, bool &before)
 {
-    if (const int there = beside ? file_list_stood_behind(list, beside) : 0; there != beside) { // deleted
+    if (const int there = beside ? file_list_stood_behind(list, beside) : 0; there != beside) {
         before = there <= 0;
         beside = before ? file_list_first(list) : there;
     }
+    return beside != 0;
+}
+
+int img_work::add_entry(std::string_view data, int beside, bool before)
+{
+    find_place(beside, before);
     std::vector<int> unusable;
     for (;;) {
         const int slot = beside ? file_list_insert(list, beside, before, data) : file_list_append(list, data);

@@ -30,8 +30,11 @@ public:
     img_list_entry entry(int slot) const { return store->entry(slot); }
     bool set_entry(int slot, const img_list_entry &entry);
     std::string id(int slot) const { return img_page_id(slot, entry(slot)); }
-    // The slot of a new page beside another one, or where that stood; with 0 at the end. -1: there is no
-    // room. No other page's files have its id.
+    // Others may have deleted the page beside which something goes: then it goes where that stood. False: to
+    // the end of an empty list.
+    bool find_place(int &beside, bool &before);
+    // The slot of a new page there; with 0 at the end. -1: there is no room. No other page's files have its
+    // id.
     int add_entry(std::string_view data, int beside, bool before);
 
     const std::shared_ptr<img_store> store;

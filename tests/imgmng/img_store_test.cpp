@@ -93,14 +93,21 @@ TEST_F(img_job, pages_go_where_the_mode_says)
 }
 
 // A scan takes its time, and so does a question.
-TEST_F(img_job, only_the_page_that_somebody_meant_is_replaced_or_deleted)
+TEST_F(img_job, only_the_page_that_somebody_meant_is_replaced_deleted_or_moved)
 {
     const struct {
         const char *meanwhile;
         std::function<void(int slot)> others;
         std::vector<std::string> replaced, inserted, deleted; // what there is then
+        std::vector<std::string> moved, moved_there;          // it and the first one, behind the last; others
     } CASES[] = {
-        {"nothing", [](int) {}, {"1", "new", "3"}, {"1", "2", "new", "3"}, {"1", "3"}},
+        {"nothing",
+         [](int) {},
+         {"1", "new", "3"},
+         {"1", "2", "new", "3"},
+         {"1", "3"},
+         {"3", "2", "1"},
+         {"2", "3", "1"}},
         {"deleted, and scanned another one",
          [this](int slot) {
              EXPECT_EQ(img_mng_del(store, slot), 0);
@@ -108,17 +115,23 @@ TEST_F(img_job, only_the_page_that_somebody_meant_is_replaced_or_deleted)
          },
          {"1", "new", "3", "4"},
          {"1", "new", "3", "4"},
-         {"1", "3", "4"}},
+         {"1", "3", "4"},
+         {"3", "1", "4"},
+         {"3", "1", "4"}},
         {"scanned it anew",
          [this](int slot) { put(PUT_REPLACE, slot, "anew"); },
          {"1", "anew", "new", "3"},
          {"1", "anew", "new", "3"},
-         {"1", "anew", "3"}},
+         {"1", "anew", "3"},
+         {"3", "anew", "1"},
+         {"anew", "3", "1"}},
         {"moved",
          [this](int slot) { EXPECT_EQ(img_mng_move(store, {slot}, file_list_last(*store->list), false), 0); },
          {"1", "3", "new"},
          {"1", "3", "2", "new"},
-         {"1", "3"}},
+         {"1", "3"},
+         {"3", "2", "1"},
+         {"2", "3", "1"}},
         {"deleted with those around it",
          [this](int slot) {
              for (const int each : {slot, file_list_first(*store->list), file_list_last(*store->list)})
@@ -126,9 +139,11 @@ TEST_F(img_job, only_the_page_that_somebody_meant_is_replaced_or_deleted)
          },
          {"new"},
          {"new"},
+         {},
+         {},
          {}},
     };
-    for (const auto &[meanwhile, others, replaced, inserted, deleted] : CASES) {
+    for (const auto &[meanwhile, others, replaced, inserted, deleted, moved, moved_there] : CASES) {
         SCOPED_TRACE(meanwhile);
         const auto after = [&, change = others](auto act) {
             while (const int slot = file_list_first(*store->list))
@@ -144,6 +159,14 @@ TEST_F(img_job, only_the_page_that_somebody_meant_is_replaced_or_deleted)
         EXPECT_EQ(after([this](const img_seen &seen) { put(PUT_REPLACE, seen, "new"); }), replaced);
         EXPECT_EQ(after([this](const img_seen &seen) { put(PUT_INSERT, seen, "new"); }), inserted);
         EXPECT_EQ(after([this](const img_seen &seen) { img_mng_del(store, seen); }), deleted);
+        EXPECT_EQ(after([this](const img_seen &seen) {
+                      img_mng_move(store, {seen.slot, seen.slot - 1}, seen.slot + 1, false);
+                  }),
+                  moved);
+        EXPECT_EQ(after([this](const img_seen &seen) {
+                      img_mng_move(store, {seen.slot + 1, seen.slot - 1}, seen.slot, false);
+                  }),
+                  moved_there);
     }
 }
 
