@@ -340,6 +340,24 @@ TEST_F(image_manager, asks_once_on_which_side_of_the_first_page_others_are_inser
         }
 }
 
+TEST_F(image_manager, files_that_are_looked_for_replace_no_page_that_came_on_show_meanwhile)
+{
+    const std::string file = folder.file("letter.pgm", "P5 9 1 255 aaaaaaaaa");
+    clv_img_mng_move_goto(manager, 3);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-replace-mode", "on"), 0);
+    const user chooses([&](GtkWidget *chooser) {
+        const auto colleague = img_store_open(folder / "job").store;
+        EXPECT_EQ(img_mng_del(colleague, 3), 0);
+        kvn_script_signal_send("signal-img-mng-image-forward"); // shows the job as it is now
+        choose_file(chooser, file);
+    });
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-import-images"), 0);
+    EXPECT_TRUE(
+        wait_until([&] { return !clv_img_mng_busy(manager) && clv_img_mng_images_avail(manager) == 7; }));
+    EXPECT_EQ(file_list_nth(*store()->list, 3), 8);
+    EXPECT_EQ(file_list_nth(*store()->list, 4), 4);
+}
+
 TEST_F(image_manager, an_import_names_at_its_end_what_it_left_out)
 {
     const std::string text = folder.file("text.txt", "no picture");
