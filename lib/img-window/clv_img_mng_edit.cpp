@@ -5,6 +5,7 @@
 #include "dialog/wait_for.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
+#include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_page.h"
 #include "pages/page_drawing.h"
@@ -80,6 +81,17 @@ bool clv_img_mng::remove(bool ask)
     where->remove(page.slot, behind);
     refresh();
     return true;
+}
+
+// A page on show may have another picture by now, which nobody here has seen: that one stays.
+img_place clv_img_mng::place(int mode) const
+{
+    img_place next = where->next(mode);
+    for (const view_place &view : views)
+        if (const img_shown &shown = clv_img_view_get_shown(view.page);
+            next.brought_by && shown.slot == next.slot)
+            next.brought_by = shown.brought_by;
+    return next;
 }
 
 // False: the user has changed his mind, or the job.
@@ -164,9 +176,20 @@ void clv_img_mng::mark_pages(int first, int last, bool on)
 
 // ---- other versions of a page ----
 
-int clv_img_mng::take_back(bool all)
+// Nobody changes what he has not seen: if it is another page by now, that one is shown.
+bool clv_img_mng::still_has_current()
 {
     if (!store || !current().slot)
+        return false;
+    const bool is = is_still(*store, img_shown(current()));
+    if (!is && !is_gone(self))
+        refresh();
+    return is;
+}
+
+int clv_img_mng::take_back(bool all)
+{
+    if (!still_has_current())
         return 1;
     const int slot = current().slot, pages = count();
     std::vector<int> stay;
@@ -191,7 +214,7 @@ int clv_img_mng::take_back(bool all)
 
 int clv_img_mng::purge_versions()
 {
-    if (!store || !current().slot)
+    if (!still_has_current())
         return 1;
     store_edits();
     const int error = img_mng_purge_version_files(store, current().slot);
@@ -312,7 +335,7 @@ void clv_img_mng::end_rescan()
 
 int clv_img_mng::duplicate()
 {
-    if (!store || !current().slot)
+    if (!still_has_current())
         return 1;
     store_edits();
     page_error = 1; // until it is there

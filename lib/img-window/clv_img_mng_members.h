@@ -114,7 +114,7 @@ struct clv_img_mng : status_teller {
     bool remove(bool ask);
     // Beside the current page; `where` -1: before it, 0: behind it, which is asked at the first one.
     bool bring_back(int side);
-    img_place place(int mode = 0) const { return where->next(mode); }
+    img_place place(int mode = 0) const;
     bool ask_place(img_place &wanted);
     bool ask_side(bool &before); // of the first page
     void mark_page(const img_shown &page, bool on, bool run);
@@ -139,6 +139,7 @@ struct clv_img_mng : status_teller {
     int view_outside();
     void tell_saved(const std::string &file) const;
     bool is_still(const img_store &job, const img_shown &page) const; // else the user is told
+    bool still_has_current();                                         // the same
     int save_image();
     int save_package();
     int print();

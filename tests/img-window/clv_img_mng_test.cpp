@@ -340,22 +340,37 @@ TEST_F(image_manager, asks_once_on_which_side_of_the_first_page_others_are_inser
         }
 }
 
-TEST_F(image_manager, files_that_are_looked_for_replace_no_page_that_came_on_show_meanwhile)
+// Nobody tells what other programs do: a page on show may long have gone, or have another picture.
+TEST_F(image_manager, only_a_picture_that_was_on_show_is_replaced)
 {
     const std::string file = folder.file("letter.pgm", "P5 9 1 255 aaaaaaaaa");
-    clv_img_mng_move_goto(manager, 3);
-    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-replace-mode", "on"), 0);
+    const auto colleague = img_store_open(folder / "job").store;
+    const auto put = [&](int at, const std::function<void()> &act, int pages) {
+        clv_img_mng_move_goto(manager, at);
+        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-replace-mode", "on"), 0);
+        act();
+        EXPECT_TRUE(wait_until(
+            [&] { return !clv_img_mng_busy(manager) && clv_img_mng_images_avail(manager) == pages; }));
+        EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-replace-mode", "off"), 0);
+    };
+    const auto import_now = [&] {
+        EXPECT_EQ(img_import(colleague, {.files = {file}, .mode = PUT_REPLACE, .slot = 3}).pages, 1);
+        ImgMngImportAddImage(file.c_str());
+        ImgMngImportImages(0);
+    };
+    put(3, import_now, 8);
+    EXPECT_EQ(file_list_nth(*store()->list, 3), 3);
+    EXPECT_EQ(file_list_nth(*store()->list, 4), 8);
+
     const user chooses([&](GtkWidget *chooser) {
-        const auto colleague = img_store_open(folder / "job").store;
-        EXPECT_EQ(img_mng_del(colleague, 3), 0);
+        EXPECT_EQ(img_mng_del(colleague, 5), 0);
         kvn_script_signal_send("signal-img-mng-image-forward"); // shows the job as it is now
         choose_file(chooser, file);
     });
-    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-import-images"), 0);
-    EXPECT_TRUE(
-        wait_until([&] { return !clv_img_mng_busy(manager) && clv_img_mng_images_avail(manager) == 7; }));
-    EXPECT_EQ(file_list_nth(*store()->list, 3), 8);
-    EXPECT_EQ(file_list_nth(*store()->list, 4), 4);
+    put(
+        6, [] { EXPECT_EQ(kvn_script_signal_send("signal-img-mng-import-images"), 0); }, 8);
+    EXPECT_EQ(file_list_nth(*store()->list, 6), 9);
+    EXPECT_EQ(file_list_nth(*store()->list, 7), 6);
 }
 
 TEST_F(image_manager, an_import_names_at_its_end_what_it_left_out)
