@@ -27,15 +27,6 @@ void pass_on_keyboard(GtkWidget *window)
         gtk_window_present(below);
 }
 
-// A window that waits for an answer takes all input. One that opens beside it, since nobody knows from where,
-// could not be used, nor closed.
-GtkWidget *window_with_input()
-{
-    GtkWidget *const grab = gtk_grab_get_current(), *const top =
-                                                        grab ? gtk_widget_get_toplevel(grab) : nullptr;
-    return GTK_IS_WINDOW(top) && gtk_window_get_modal(GTK_WINDOW(top)) ? top : nullptr;
-}
-
 } // namespace
 
 modal_loop::modal_loop(GtkWidget *window, GtkWidget *parent)
@@ -48,14 +39,12 @@ modal_loop::modal_loop(GtkWidget *window, GtkWidget *parent)
     destroyed_ = g_signal_connect_swapped(window_, "destroy",
                                           G_CALLBACK(+[](modal_loop *loop) { loop->quit(); }), this);
     const bool is_window = gtk_window_get_window_type(GTK_WINDOW(window)) == GTK_WINDOW_TOPLEVEL;
-    GtkWidget *const above = parent                     ? gtk_widget_get_toplevel(parent)
-                             : is_window && !was_modal_ ? window_with_input()
-                                                        : nullptr;
+    GtkWidget *const above = parent ? gtk_widget_get_toplevel(parent) : nullptr;
     if (above && above != window_ && GTK_IS_WINDOW(above)) {
         gtk_window_set_transient_for(GTK_WINDOW(window_), GTK_WINDOW(above));
         gtk_window_set_destroy_with_parent(GTK_WINDOW(window_), TRUE);
         gtk_window_set_modal(GTK_WINDOW(window_), TRUE);
-    } else if (is_window && gtk_grab_get_current()) { // such as that of wait_for, which has no window
+    } else if (is_window && gtk_grab_get_current()) { // else it could not be used
         gtk_window_set_modal(GTK_WINDOW(window_), TRUE);
     }
     static const char PASSES_ON[] = "kvn-passes-on-keyboard";

@@ -4,12 +4,14 @@
 
 #include <gdk/gdkx.h>
 
+#include <algorithm>
 #include <vector>
 
 namespace
 {
 
-std::vector<GtkWidget *> full_screens; // the newest is the last one
+std::vector<GtkWidget *> shown;        // the newest is the last one
+std::vector<GtkWidget *> full_screens; // those of them that fill the screen
 
 bool stands_above(GtkWindow *window, GtkWidget *other)
 {
@@ -18,21 +20,37 @@ bool stands_above(GtkWindow *window, GtkWidget *other)
     return window != nullptr;
 }
 
-// The page on the whole screen takes all keys and clicks: only what waits for an answer gets its own.
-void put_above(GtkWidget *full_screen, GtkWidget *window)
+// It takes all keys and clicks: what waits for an answer gets its own only above it, and whatever opens is
+// seen only above a page on the whole screen. Null: no such window.
+GtkWidget *to_stand_above(GtkWidget *window)
 {
-    GtkWindow *const top = GTK_WINDOW(window);
+    const bool asks = gtk_window_get_modal(GTK_WINDOW(window)) != FALSE;
+    const auto older = std::make_reverse_iterator(std::ranges::find(shown, window));
+    const auto found = std::find_if(older, shown.rend(), [&](GtkWidget *each) {
+        return gtk_window_get_modal(GTK_WINDOW(each)) && (asks || std::ranges::count(full_screens, each)) &&
+               !stands_above(GTK_WINDOW(each), window);
+    });
+    return found == shown.rend() ? nullptr : *found;
+}
+
+void put_in_front(GtkWidget *window)
+{
+    GtkWidget *const below = to_stand_above(window);
+    GtkWindow *const top = GTK_WINDOW(window), *const own = gtk_window_get_transient_for(top);
+    if (!below || stands_above(top, below))
+        return;
     // Comes before GTK, which would close the window, too.
-    const auto go_on = [](GtkWidget *closed, gpointer above) {
-        gtk_window_set_transient_for(GTK_WINDOW(above), gtk_window_get_transient_for(GTK_WINDOW(closed)));
-    };
-    g_signal_connect_object(full_screen, "destroy", G_CALLBACK(+go_on), window, GConnectFlags(0));
-    if (!gtk_window_get_modal(top))
-        g_signal_connect_object(full_screen, "destroy", G_CALLBACK(+[](GtkWidget *, gpointer above) {
-                                    gtk_window_set_modal(GTK_WINDOW(above), FALSE);
-                                }),
-                                window, GConnectFlags(0));
-    gtk_window_set_transient_for(top, GTK_WINDOW(full_screen));
+    on_signal(below, "hide",
+              unless_gone(window, [=, was_modal = gtk_window_get_modal(top),
+                                   its = own ? widget_life_of(GTK_WIDGET(own)) : nullptr] {
+                  if (gtk_window_get_transient_for(top) != GTK_WINDOW(below))
+                      return;
+                  gtk_window_set_transient_for(
+                      top, its && !is_over(*its) ? own : gtk_window_get_transient_for(GTK_WINDOW(below)));
+                  gtk_window_set_modal(top, was_modal);
+                  put_in_front(window); // another one may still wait
+              }));
+    gtk_window_set_transient_for(top, GTK_WINDOW(below));
     gtk_window_set_modal(top, TRUE);
 }
 
@@ -86,11 +104,17 @@ void window_front_init()
 {
     GtkWidgetClass *const klass = GTK_WIDGET_CLASS(g_type_class_ref(GTK_TYPE_WINDOW));
     static const auto show = klass->show;
+    static const auto hide = klass->hide;
     klass->show = [](GtkWidget *window) {
-        if (!full_screens.empty() && gtk_window_get_window_type(GTK_WINDOW(window)) == GTK_WINDOW_TOPLEVEL &&
-            !stands_above(GTK_WINDOW(window), full_screens.back()))
-            put_above(full_screens.back(), window);
+        if (gtk_window_get_window_type(GTK_WINDOW(window)) == GTK_WINDOW_TOPLEVEL) {
+            shown.push_back(window);
+            put_in_front(window);
+        }
         show(window);
+    };
+    klass->hide = [](GtkWidget *window) {
+        std::erase(shown, window);
+        hide(window);
     };
     // Clicks on a window that waits come to the one that it waits for, which may lie behind it.
     klass->button_press_event = [](GtkWidget *window, GdkEventButton *event) -> gboolean {

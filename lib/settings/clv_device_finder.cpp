@@ -9,7 +9,6 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
-#include "dialog/modal_loop.h"
 #include "dialog/record_table.h"
 #include "dialog/table_menu.h"
 #include "foundation/clv_path.h"
@@ -572,10 +571,9 @@ clv_device_finder &self_of(GtkWidget *finder) { return members<clv_device_finder
 int setup_scanner(const script_signal_call &call, GtkWidget *window)
 {
     GtkWidget *finder = clv_device_finder_new();
-    // Without one it stands above the window that waits for an answer, such as the pause of a hotkey.
-    GtkWidget *const parent = call.sender || modal_loop_asks() ? call.sender : window;
     const bool has_changed =
-        clv_dialog_run_with_toplevel(finder, parent, false) == 0 && clv_device_finder_if_changed(finder);
+        clv_dialog_run_with_toplevel(finder, call.sender ? call.sender : window, false) == 0 &&
+        clv_device_finder_if_changed(finder);
     const std::string id = clv_device_finder_get_id(finder);
     gtk_widget_destroy(finder);
     if (has_changed) {

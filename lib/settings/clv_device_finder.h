@@ -29,5 +29,5 @@ kvn_scanner_cfg clv_device_finder_get_scanner_cfg(GtkWidget *finder); // without
 void clv_device_finder_save_scanner_list(GtkWidget *finder);
 
 // Answers "signal-kvn-setup-scanner" for the scripts of this window. The finder stands above it, or above the
-// one whose button has sent that, or that waits for an answer.
+// window whose button has sent that.
 void clv_device_finder_listen(GtkWidget *window);

@@ -66,6 +66,24 @@ TEST(window_front, a_question_outlives_the_page_that_it_stood_above)
     gtk_widget_destroy(top);
 }
 
+// Such as a window that another program opens while a hotkey's pause waits for paper.
+TEST(window_front, what_asks_later_is_seen_above_what_asks_already)
+{
+    const window_manager manager;
+    GtkWidget *const top = new_window();
+    user waits([&](GtkWidget *pause) {
+        user acts([&](GtkWidget *question) {
+            EXPECT_TRUE(manager.comes_to_front(question));
+            gtk_widget_destroy(pause);
+            EXPECT_EQ(gtk_window_get_transient_for(GTK_WINDOW(question)), GTK_WINDOW(top));
+            press(question, GDK_KEY_Return);
+        });
+        EXPECT_TRUE(clv_yes_no(top, "Save?", {.return_means_yes = true}));
+    });
+    EXPECT_FALSE(clv_yes_no(nullptr, "Is the paper in?"));
+    gtk_widget_destroy(top);
+}
+
 TEST(window_front, a_click_on_a_window_that_waits_shows_what_it_waits_for)
 {
     const window_manager manager;
