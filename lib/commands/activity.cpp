@@ -18,7 +18,7 @@ constexpr unsigned PROGRAMS = unsigned{ACTIVE_HOTKEY} | ACTIVE_LUA;
 struct work {
     unsigned kind;
     std::string job;
-    bool is_ending = false, is_single = false;
+    bool is_ending = false, is_single = false, is_beginning = false;
 };
 
 struct register_of_works {
@@ -68,6 +68,14 @@ void change(const std::function<void(std::vector<work> &works)> &how)
         listener();
 }
 
+void note(unsigned kind, const std::string &job, bool work::*what, bool does)
+{
+    std::lock_guard lock(all().mutex);
+    for (work &each : all().works)
+        if (each.kind == kind && each.job == job)
+            each.*what = does;
+}
+
 } // namespace
 
 running::running(activity_kind kind, std::string job) : kind_(kind), job_(std::move(job))
@@ -105,23 +113,13 @@ running::~running()
 
 void running::ends_soon(bool does)
 {
-    {
-        std::lock_guard lock(all().mutex);
-        for (work &each : all().works)
-            if (each.kind == kind_ && each.job == job_)
-                each.is_ending = does;
-    }
+    note(kind_, job_, &work::is_ending, does);
     if (!does)
         activity_changed();
 }
 
-void running::is_single(bool does)
-{
-    std::lock_guard lock(all().mutex);
-    for (work &each : all().works)
-        if (each.kind == kind_ && each.job == job_)
-            each.is_single = does;
-}
+void running::is_single(bool does) { note(kind_, job_, &work::is_single, does); }
+void running::is_beginning(bool does) { note(kind_, job_, &work::is_beginning, does); }
 
 unsigned activities(const std::string &job)
 {
@@ -152,6 +150,12 @@ bool activity_is_single_scan()
     return std::ranges::any_of(all().works, is_scan) &&
            std::ranges::all_of(all().works,
                                [&](const work &each) { return !is_scan(each) || each.is_single; });
+}
+
+bool activity_scan_begins()
+{
+    std::lock_guard lock(all().mutex);
+    return std::ranges::any_of(all().works, &work::is_beginning);
 }
 
 bool activity_ends_by_itself()

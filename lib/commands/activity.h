@@ -45,6 +45,8 @@ public:
     // The scan of one page, unless it waits for a person, or a program that goes straight to its end: who
     // gives the next command waits for it.
     void is_single(bool does = true);
+    // A batch, until its first sheet is scanned: who has begun it hears what is in the way.
+    void is_beginning(bool does = true);
 
 private:
     unsigned kind_ = 0;
@@ -59,6 +61,7 @@ bool activity_next_step();
 // Of these, what has been stopped and is about to end.
 unsigned activities_ending();
 bool activity_is_single_scan(); // no other one runs
+bool activity_scan_begins();    // a batch, and has brought nothing yet
 bool activity_ends_by_itself(); // all that runs does, soon
 // The number of the scan that has begun last; they count from 1 on.
 unsigned activity_scans();

@@ -30,7 +30,7 @@ std::map<std::string, std::function<void()>> raise_window; // "": for names with
 
 // The answer to a command is its result, and behind that what the user was told.
 constexpr int COME_AGAIN = 4, // in a moment: something ends first that nobody has to wait for here
-    SCAN_BEGUN = 5;           // of a single page: ask how it ends
+    SCAN_BEGUN = 5;           // ask what comes of it
 std::string answer(int result, const std::vector<std::string> &told = {})
 {
     std::string text = std::to_string(result) + ' ';
@@ -41,21 +41,19 @@ std::string answer(int result, const std::vector<std::string> &told = {})
     return text;
 }
 
-// It was done. Who scans a page wants to know whether that comes. `scans`: that had begun before.
+// It was done. Who scans wants to know whether the page comes, or the first sheet of a batch. `scans`: that
+// had begun before.
 std::string answer_done(unsigned scans)
 {
     const unsigned last = activity_scans();
-    return last == scans || !activity_is_single_scan() ? answer(COMMAND_DONE)
-                                                       : answer(SCAN_BEGUN, {std::to_string(last)});
+    return last == scans ? answer(COMMAND_DONE) : answer(SCAN_BEGUN, {std::to_string(last)});
 }
 
 std::string answer_scan(const std::string &number) // as above
 {
     const auto its = static_cast<unsigned>(strtoul(number.c_str(), nullptr, 10));
     if (activity_scans() == its && activities() & ACTIVE_ANY_SCAN)
-        return activity_is_single_scan()
-                   ? answer(COME_AGAIN)
-                   : answer(COMMAND_FAILED, {"the scan waits for somebody: the program shows why"});
+        return answer(activity_is_single_scan() || activity_scan_begins() ? COME_AGAIN : int{COMMAND_DONE});
     if (activity_scans() == its && !activity_next_step()) // its bar codes are being read
         return answer(COME_AGAIN);
     const auto trouble = activity_scan_failure(its);

@@ -35,31 +35,41 @@ std::string choose(GtkWidget *settings, clv_job_templ_browser_mode mode) // empt
     return id;
 }
 
-void load(GtkWidget *settings)
+int load(GtkWidget *settings)
 {
-    const std::string id = clv_settings_get(settings) ? choose(settings, TEMPL_BROWSER_LOAD_SETTINGS) : "";
+    const std::string id = choose(settings, TEMPL_BROWSER_LOAD_SETTINGS);
     if (id.empty())
-        return;
+        return SIGNAL_GIVEN_UP;
     clv_settings_set_templ_id(settings, id.c_str());
     clv_settings_merge_par_str(settings, template_settings_read(id).c_str(), "a template");
+    return 0;
 }
 
-void save(GtkWidget *settings)
+int save(GtkWidget *settings)
 {
-    const std::string id = clv_settings_get(settings) ? choose(settings, TEMPL_BROWSER_SAVE_SETTINGS) : "";
-    const std::string values = clv_settings_get_par_str_ext(settings, DRX_PAR_ALL);
-    if (!id.empty() && template_settings_write(id, values) != 0)
+    const std::string id = choose(settings, TEMPL_BROWSER_SAVE_SETTINGS);
+    if (id.empty())
+        return SIGNAL_GIVEN_UP;
+    const int error = template_settings_write(id, clv_settings_get_par_str_ext(settings, DRX_PAR_ALL));
+    if (error)
         clv_status_msg(settings, icon_get("dlg_error"),
                        lang_get_string("settings", "The settings cannot be saved"));
+    return error;
+}
+
+// Those of a scanner that is connected.
+auto if_there(GtkWidget *settings, int (*act)(GtkWidget *settings))
+{
+    return
+        [=] { return clv_settings_get(settings) ? act(settings) : signal_fails("no scanner is connected"); };
 }
 
 } // namespace
 
 void template_settings_listen(GtkWidget *settings)
 {
-    kvn_script_signal_listen(settings,
-                             {{"signal-kvn-load-template-settings", [settings] { load(settings); }},
-                              {"signal-kvn-save-template-settings", [settings] { save(settings); }}});
+    kvn_script_signal_listen(settings, {{"signal-kvn-load-template-settings", if_there(settings, load)},
+                                        {"signal-kvn-save-template-settings", if_there(settings, save)}});
 }
 
 int template_settings_write(const std::string &id, const std::string &settings)

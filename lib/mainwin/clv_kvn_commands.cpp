@@ -86,9 +86,12 @@ std::vector<signal_command> clv_kvn::other_commands()
     return {
         {"signal-kvn-settings",
          [this] {
+             if (const char *const why = clv_settings_get(settings) ? nullptr : why_no_scan())
+                 return tell_info(why), 1;
              const auto order =
                  clv_read_file(kvn_env_check_view_file("scripte", "kvn-parbox.kvn-cfg").c_str());
              clv_settings_parbox(settings, order ? order->c_str() : nullptr, true);
+             return 0;
          }},
         {"signal-kvn-login", BESIDE_ANYTHING, [this](call now) { return log_in(now, false); }},
         {"signal-kvn-login-temp", BESIDE_ANYTHING,

@@ -146,8 +146,8 @@ void clv_kvn::set_up_scanner(bool connect)
 int clv_kvn::select_scanner(const script_signal_call &call)
 {
     std::string address, id, connects;
-    call.read({msg_request::str("ScannerAddress", address), msg_request::str("ScannerId", id, NO_SCANNER),
-               msg_request::str("connect", connects, "no")});
+    call.read({msg_request::str("ScannerAddress", address, NO_SCANNER),
+               msg_request::str("ScannerId", id, NO_SCANNER), msg_request::str("connect", connects, "no")});
     if (!call.message) {
         GtkWidget *const finder = clv_device_finder_new();
         if (run_dialog(finder) != 0)
@@ -157,7 +157,9 @@ int clv_kvn::select_scanner(const script_signal_call &call)
         id = clv_device_finder_get_id(finder);
         connects = "yes";
         kvn_script_signal_send("signal-script-scanner-list-changed");
-    } else if (!address.empty()) {
+    } else if (address.empty() || id.empty()) { // such as by a variable that has no value
+        return signal_fails("its message does not say which scanner");
+    } else if (address != NO_SCANNER) {
         id = address;
         std::ranges::replace_if(
             id, [](char c) { return c == '.' || c == ':'; }, '_');

@@ -87,7 +87,7 @@ std::vector<signal_command> clv_scan_tool::commands()
         {"signal-tool-help", BESIDE_ANYTHING, [this] { return clv_manual(self); }},
         {"signal-tool-save-log", BESIDE_ANYTHING, [this] { clv_save_log(self); }},
         {"signal-tool-fullscreen", [this] { return !clv_view_fullscreen_open(active); }},
-        {"signal-tool-exit", [this] { clv_scan_tool_exit(self); }},
+        {"signal-tool-exit", [this] { return !clv_scan_tool_exit(self); }},
     };
     for (const auto &row : TOOLS)
         all.emplace_back(row.signal, [this, &row](call now) {

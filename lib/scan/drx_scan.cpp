@@ -191,6 +191,12 @@ int drx_scan_call_status(drx_scan_engine &engine, int status)
     return drx_scan_call(engine, DRX_STATUS_FUNC);
 }
 
+void drx_scan_has_begun(drx_scan_engine &engine)
+{
+    std::lock_guard lock(engine.stopping);
+    engine.active.is_beginning(false);
+}
+
 // ---- runs ----
 
 int drx_scan_start(drx_scan_engine &engine, int image_number, unsigned mode)
@@ -215,8 +221,7 @@ int drx_scan_start(drx_scan_engine &engine, int image_number, unsigned mode)
             std::move(engine.thread));
         engine.is_running = true;
         engine.active = running(engine.config.activity, engine.config.job);
-        if (engine.scan_count < 2)
-            engine.active.is_single();
+        engine.scan_count < 2 ? engine.active.is_single() : engine.active.is_beginning();
     } catch (const std::system_error &fault) {
         LogPrint(LOG_TIME, "drx_scan_start: create thread FAILED %s\n", fault.what());
         engine.busy = false;

@@ -190,6 +190,7 @@ private:
         for (bool is_missing = false; engine_.split_count > 0;) {
             if (has(DRX_SCAN))
                 must(drx_scan_scan);
+            drx_scan_has_begun(engine_);
             if (run_.settings.split_mode == DRX_SPLIT_AUTO && !has_image()) {
                 // One half may have been left out, not both.
                 if (!std::exchange(is_missing, true)) {

@@ -29,6 +29,7 @@ void drx_scan_thread(drx_scan_engine &engine); // a whole run
 int drx_scan_call(drx_scan_engine &engine, drx_scan_callback_type type);
 int drx_scan_call(drx_scan_engine &engine, drx_scan_callback_type type, const drx_scan_callback &callback);
 int drx_scan_call_status(drx_scan_engine &engine, int status);
+void drx_scan_has_begun(drx_scan_engine &engine); // its sheets come, or it waits for somebody
 
 // ---- steps: each returns 0 or what went wrong ----
 

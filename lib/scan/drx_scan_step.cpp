@@ -122,6 +122,7 @@ int scan_or_wait(drx_scan_run &run, bool &is_refused)
         int result = drx_scan(run.drx);
         if (result == DRX_ERR_TIMEOUT) {
             LogPrint(LOG_TIME, "SCAN: %s\n", drx_err_str(result));
+            drx_scan_has_begun(run.engine);
             is_refused = drx_scan_call_status(run.engine, DRX_SCAN_STATUS_WAITING) != 0;
             if (is_refused)
                 return result;

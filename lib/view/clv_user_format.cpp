@@ -35,7 +35,6 @@ struct clv_user_format : status_teller {
     GtkWidget *build_buttons();
     void listen();
     void show_state();
-    bool may_close();
 
     void hold(std::shared_ptr<drx_par> next, int its_slot);
     void borrow();
@@ -143,7 +142,11 @@ void clv_user_format::listen()
         self, {{"signal-kvn-job-changed", [this] { show_state(); }},
                {"signal-script-settings-init", [this] { hold(script_module_get_drx_par(slot), slot); }}});
     on_signal(self, "scan-stop", [this] { stop(); });
-    on_event(self, "delete-event", [this](GdkEvent *) { return !may_close(); });
+    on_event(self, "delete-event", [this](GdkEvent *) {
+        if (is_scanning)
+            tell_info(lang_get_string("common", "Scan active"));
+        return is_scanning;
+    });
     on_signal(self, "destroy", [this] {
         engine = nullptr;
         give_back();
@@ -158,15 +161,6 @@ void clv_user_format::show_state()
     for (GtkWidget *button : {set_button, scan_button})
         gtk_widget_set_sensitive(button, is_ready);
     gtk_widget_set_sensitive(close_button, !is_scanning);
-}
-
-bool clv_user_format::may_close()
-{
-    if (is_scanning) {
-        tell_info(lang_get_string("common", "Scan active"));
-        return false;
-    }
-    return tell(lang_get_string("common", "Exit Y/N ?"), CLV_STATUS_ASK) == ANSWER_YES;
 }
 
 // ---- the settings ----

@@ -1,10 +1,10 @@
 #include "foundation/clv_lex.h"
+#include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "parameters/drx_par_str.h"
 #include "view/tool_texts.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <map>
 #include <set>
 #include <utility>
@@ -63,8 +63,7 @@ void read_value(clv_lex &lex, mask_statement &statement, const std::string &key,
     const bool is_negative = lex_take(lex, '-');
     const clv_token &next = clv_token_look_ahead(lex);
     if (next.id == LEX_NUMBER) {
-        const double number =
-            std::clamp(std::strtod(next.text.c_str(), nullptr), 0.0, double{CLV_IMG_LONGEST});
+        const double number = std::clamp(clv_atof(next.text.c_str()), 0.0, double{CLV_IMG_LONGEST});
         statement.numbers[key] = is_negative && may_be_negative ? -number : number;
     } else if (next.id == LEX_ID || next.id == LEX_STRING) {
         statement.texts[key] = next.text;

@@ -296,6 +296,8 @@ TEST_F(steps, from_outside_wait_for_a_page_and_for_no_person)
 
     scanner.press("fault:paperjam+fault_count:1");
     run_outside({scan, "signal-kvn-job-create-with-template template=none&direct=1"}, COMMAND_FAILED);
+    scanner.press("fault:paperjam+fault_count:1");
+    run_outside({"signal-kvn-batch-scan"}, COMMAND_FAILED);
     run_outside({""}, COMMAND_NOT_HEARD);
     EXPECT_EQ(count(), 3);
     run_outside({scan});
@@ -454,6 +456,7 @@ TEST_F(steps, of_another_program_tell_what_was_not_done)
     run_outside({"signal-script-settings-set dpi:300+dpi:150+duplex:off", "signal-script-set-templ default"});
     const std::pair<const char *, const char *> cases[] = {
         {"signal-script-settings-set dpi:77777", "dpi is 150"},
+        {"signal-kvn-scanner-select ScannerAddress=&connect=yes", "which scanner"},
         {"signal-script-settings-set dpi:150+no_such:1", "no_such"},
         {"signal-script-settings-file /no/such/file", "/no/such/file"},
         {"signal-script-set-templ Nobody", "Nobody"},
