@@ -27,7 +27,6 @@
 
 #include <algorithm>
 #include <ctime>
-#include <set>
 
 namespace
 {
@@ -417,16 +416,14 @@ void clv_device_finder::edit(const char *id)
     if (id)
         clv_scanner_edit_set_file(editor, gen_path({KVN_ENV.path_cfg_scanner, id}).c_str());
     clv_scanner_edit_set_mode(editor, id ? SCANNER_EDIT_FILE : SCANNER_EDIT_NEW);
-    if (clv_dialog_run_with_toplevel(editor, self, true) != 0)
+    const bool is_saved = clv_dialog_run_with_toplevel(editor, self, false) == 0;
+    const std::string saved = clv_scanner_edit_get_id(editor);
+    gtk_widget_destroy(editor);
+    if (!is_saved)
         return;
-    std::set<std::string> before;
-    for (const found_device &each : finder.devices())
-        before.insert(each.scanner.id);
     finder.load();
     show();
-    for (const found_device &each : finder.devices())
-        if (!before.contains(each.scanner.id))
-            table.select(each.scanner.id);
+    table.select(saved);
     gtk_widget_grab_focus(GTK_WIDGET(table.view())); // Return takes it
 }
 

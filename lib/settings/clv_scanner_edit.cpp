@@ -37,6 +37,7 @@ struct clv_scanner_edit {
     GtkWidget *name, *host, *proxy, *mac = nullptr; // no row for it: null
     GtkWidget *select_button, *save_button;
     std::string path, known_mac; // of the definition
+    std::string saved;           // its id
     clv_scanner_edit_mode mode = SCANNER_EDIT_NEW;
 };
 
@@ -127,6 +128,7 @@ void clv_scanner_edit::save()
     }
     if (kvn_scanner_cfg_write_file(scanner, folder.c_str()) != SCANNER_CFG_OK)
         return tell_error();
+    saved = scanner.id;
     clv_dialog_set_changed(self, false);
     clv_dialog_quit(self, 0);
 }
@@ -177,5 +179,7 @@ void clv_scanner_edit_set_name(GtkWidget *editor, const char *name)
 {
     show(self_of(editor).name, name ? name : "");
 }
+
+std::string clv_scanner_edit_get_id(GtkWidget *editor) { return self_of(editor).saved; }
 
 void clv_scanner_edit_set_standalone(bool on) { standalone = on; }

@@ -2,6 +2,8 @@
 
 #include "dialog/clv_dialog.h"
 
+#include <string>
+
 // The dialog in which the user names a scanner and its address. It is asked before it is saved, and what it
 // says of itself goes into its definition; one that does not answer is saved all the same. The run ends with
 // 0 when it was saved.
@@ -18,4 +20,5 @@ GtkWidget *clv_scanner_edit_new();
 void clv_scanner_edit_set_mode(GtkWidget *editor, clv_scanner_edit_mode mode);
 void clv_scanner_edit_set_file(GtkWidget *editor, const char *path); // null: all entries are empty
 void clv_scanner_edit_set_name(GtkWidget *editor, const char *name);
+std::string clv_scanner_edit_get_id(GtkWidget *editor); // of the scanner that was saved
 void clv_scanner_edit_set_standalone(bool on); // editors made from now on also take the hardware address

@@ -187,6 +187,28 @@ TEST_F(scanner_dialogs, choose_a_scanner_for_everybody)
     kvn_script_signal_deinit();
 }
 
+// Return takes the scanner that was just typed, also when the list had it already.
+TEST_F(scanner_dialogs, select_what_was_added)
+{
+    const scanner_sim scanner({"-hostname", "dravex-0011223344aa"});
+    add("0011223344aa", "Lesesaal", scanner.address());
+    add("b", "Keller", "192.0.2.2");
+    kvn_scanner_cfg_choose("b");
+    GtkWidget *const finder = clv_device_finder_new();
+    const user adds([&](GtkWidget *window) {
+        const user types([&](GtkWidget *editor) {
+            type(editor, "Name", "Magazin");
+            type(editor, "Scanner address", scanner.address());
+            click(editor, "Save");
+        });
+        click(window, "Add");
+        click(window, "Select");
+    });
+    EXPECT_EQ(clv_dialog_run(finder), 0);
+    EXPECT_EQ(clv_device_finder_get_id(finder), "0011223344aa");
+    gtk_widget_destroy(finder);
+}
+
 TEST_F(scanner_dialogs, never_show_what_another_scanner_has_said)
 {
     const scanner_sim scanner;
