@@ -3,9 +3,9 @@
 #include "config/kvn_cfg.h"
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
-#include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
+#include "job/job_files.h"
 #include "job/job_template.h"
 #include "job/scan_sets.h"
 #include "jobs/clv_job_templ_browser.h"
@@ -74,12 +74,12 @@ void template_settings_listen(GtkWidget *settings)
 
 int template_settings_write(const std::string &id, const std::string &settings)
 {
-    const std::string folder = path_of(id);
-    if (id.empty() || settings.empty() || !clv_is_dir(folder.c_str()))
+    job_files files; // a template that root has copied for the user lies in a folder of root
+    if (id.empty() || settings.empty() || !files.load(path_of(id)))
         return 1;
-    const auto cfg = kvn_cfg_new(gen_path({folder, "settings"}).c_str(), LOCK_MODE_NONE);
+    const auto cfg = kvn_cfg_new(files.file("settings").c_str(), LOCK_MODE_NONE);
     return kvn_cfg_id_set_str(cfg->root, LAST, settings.c_str()) || kvn_cfg_write(*cfg) ||
-           scan_sets_forget_scanners(folder);
+           scan_sets_forget_scanners(files.path()) || !files.store(path_of(id));
 }
 
 std::string template_settings_read(const std::string &id)

@@ -2,6 +2,7 @@
 
 #include "dialog/settings.h"
 #include "dialog/user.h"
+#include "other_user.h"
 #include "script-widgets/layout.h"
 #include "script/signal_call.h"
 #include "settings/clv_settings.h"
@@ -38,4 +39,25 @@ TEST(template_settings, the_main_window_keeps_its_settings_with_a_job_template)
     EXPECT_EQ(template_settings_read("0000000002"), "");
     EXPECT_EQ(template_settings_write("0000000009", "dpi:300"), 1); // there is no such template
     gtk_widget_destroy(window);
+}
+
+// Whoever gets a template from root cannot write into its folder.
+TEST(template_settings, a_template_that_root_has_copied_is_changed_again_and_again)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can be another user";
+    const settings program;
+    KVN_ENV.path_drx_tmp = KVN_ENV.path_drx_job_templates = program.folder.path();
+    std::filesystem::create_directory(program.folder / "letters");
+    program.folder.file("letters/job", "version=1\ngroup Job { string JobTemplateName \"Letters\" }");
+    program.folder.file("letters/settings", "version=1\n");
+    ASSERT_EQ(chown(program.folder.path().c_str(), 65534, 65534), 0);
+    EXPECT_EQ(as_other_user([] {
+                  for (const char *values : {"dpi:300", "dpi:400", "dpi:600"})
+                      if (template_settings_write("letters", values) != 0 ||
+                          template_settings_read("letters") != values)
+                          return 1;
+                  return 0;
+              }),
+              0);
 }
