@@ -274,7 +274,7 @@ pixel_kind read_colours(QPDFObjectHandle dictionary, QPDFObjectHandle space, pdf
     page.white_is_zero = inverted && channels == 1;
     if (channels == 4)
         return {4, inks_to_rgb(space, inverted)};
-    if (!mask)
+    if (page.colour != PDF_BILEVEL)
         image.icc_profile = profile_of(space);
     return {channels, inverted && channels == 3 ? invert : sample_change()};
 }
