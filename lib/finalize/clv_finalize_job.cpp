@@ -179,7 +179,7 @@ private:
         if (is_queued() && !finalize_is_left(request_.job_id, theirs))
             refuse_queued();
         if (request_.mode != DELETE_ONLY)
-            finalize_put_back(request_.capture_path);
+            finalize_put_back(request_.job_id, request_.capture_path);
         const bool marked = request_.images == MARKED_IMAGES || request_.images == MARKED_IMAGES_NORMAL;
         if (request_.mode != DELETE_ONLY && !finalize_has_pages(request_.capture_path, request_.images))
             refuse(marked ? lang_get_string("finalize", "No page is marked, so there is nothing to finalize.")
@@ -335,8 +335,7 @@ private:
         check_paths(all);
         // Those in which something may be lost. "Delete" means what earlier jobs have left there; where the
         // search for it would keep the user waiting, he reads the directories.
-        std::vector<std::string> existing, earlier = finalize_unmarked_files(request_.capture_path, all);
-        unmarked_ = earlier;
+        std::vector<std::string> existing, earlier;
         bool is_complete = true;
         const auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(300);
         for (const std::string &path : all)
@@ -369,8 +368,7 @@ private:
     // One that the question about the directories has listed.
     bool may_go(const std::string &file) const
     {
-        return is_answered_ && (finalize_maker_of(file, request_) == MAKER_NAMED ||
-                                std::ranges::find(unmarked_, file) != unmarked_.end());
+        return is_answered_ && finalize_maker_of(file, request_) == MAKER_NAMED;
     }
 
     void check_files()
@@ -434,7 +432,7 @@ private:
 
         // What an earlier request left to be executed is not what is asked for now. It goes before a queue
         // can see the new one.
-        finalize_give_up(request_.capture_path);
+        finalize_give_up(request_.job_id, request_.capture_path);
         if (theirs.held())
             finalize_marker_remove(request_.job_id);
         if (clv_rename(temporary.c_str(), file.c_str()) != 0) {
@@ -450,8 +448,7 @@ private:
     finalize_job_request request_;
     std::string job_files_;
     std::shared_ptr<name_script> script_;
-    std::vector<std::string> unmarked_; // see finalize_unmarked_files
-    bool is_answered_ = false;          // the old files of the job's directories may go
+    bool is_answered_ = false; // the old files of the job's directories may go
 };
 
 bool allowed(bool is)

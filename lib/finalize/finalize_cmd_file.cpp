@@ -194,14 +194,11 @@ int finalize_write_pos(const char *command_file, int position)
 
 void finalize_remove_pos(const char *command_file)
 {
-    for (const auto &file :
-         {finalize_errors_file, finalize_append_file, finalize_settled_file, finalize_infos_file, pos_file})
+    for (const auto &file : {finalize_errors_file, finalize_append_file, finalize_infos_file, pos_file})
         unlink(file(command_file).c_str());
 }
 
 std::string finalize_errors_file(const char *command_file) { return std::string(command_file) + ".errors"; }
-
-std::string finalize_settled_file(const char *command_file) { return std::string(command_file) + ".settled"; }
 
 std::string finalize_append_file(const char *command_file) { return std::string(command_file) + ".append"; }
 

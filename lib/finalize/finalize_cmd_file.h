@@ -170,8 +170,6 @@ int finalize_write_pos(const char *command_file, int position);
 void finalize_remove_pos(const char *command_file);
 // "finalize.job.errors": there once an error was collected, for a later run that goes on behind it.
 std::string finalize_errors_file(const char *command_file);
-// "finalize.job.settled": there after a run that came to its own end: nothing behind the position was done.
-std::string finalize_settled_file(const char *command_file);
 // "finalize.job.append", there while a group of commands appends to a file: see finalize_journal.h.
 std::string finalize_append_file(const char *command_file);
 // "finalize.job.infos": see finalize_infos.h.

@@ -133,7 +133,7 @@ private:
             return;
         }
         clv_log_puts(*log_, "finalize job file check FAILED\n");
-        finalize_give_up(request_.capture_path);
+        finalize_give_up(job_id_, request_.capture_path);
         temporary_ = capture("finalize-job.job-tmp");
         if (clv_exists(temporary_.c_str()) &&
             !process_end_owned(request_.capture_path)) // the last run was killed
@@ -391,11 +391,6 @@ private:
         put(CMD_START, {FINALIZE_LIST});
         if (request_.del_dst_dir) {
             exec("__func_generate_path_check_list__", FINALIZE_ERR_IMAGE_PATH);
-            for (const std::string &file :
-                 finalize_unmarked_files(request_.capture_path, script_->path_check_list)) {
-                put(CMD_DELETE_FILE, {file});
-                unmarked_.insert(file);
-            }
             for (const std::string &path : script_->path_check_list) {
                 if (int error = finalize_check_empty_path(path, request_.capture_path))
                     fail(error, "Not a directory to empty >%s<", path.c_str());
@@ -602,8 +597,7 @@ private:
         if (finalize_request_is_older(request_, file))
             fail(FINALIZE_ERR_DOUBLE_NAME, "File >%s< exist since the job was asked for", file.c_str());
         // The user was told that all others stay.
-        if (request_.del_dst_dir && maker == MAKER_UNKNOWN && clv_exists(file.c_str()) &&
-            !unmarked_.contains(file))
+        if (request_.del_dst_dir && maker == MAKER_UNKNOWN && clv_exists(file.c_str()))
             fail(FINALIZE_ERR_DOUBLE_NAME,
                  "Only \"Overwrite\" replaces the file >%s<: somebody else has made or changed it",
                  file.c_str());
@@ -688,7 +682,6 @@ private:
     finalize_pages pages_;
     finalize_page_place place_;
     std::string image_path_, text_path_, trace_path_, removal_;
-    std::unordered_set<std::string> unmarked_; // that "Delete" removes, see finalize_unmarked_files
     std::optional<finalize_trace_log> trace_;
     bool with_texts_ = false, with_batch_ = false;
     bool beyond_limits_ = false; // a page got a message: the user has to look at it first

@@ -117,6 +117,7 @@ finalize_exec_result finalize_exec_request(const std::string &request_file, cons
         return failed(FINALIZE_ERR_READ_REQUEST);
     if (job.capture_path.empty())
         return failed(FINALIZE_ERR_NO_CAPTURE_PATH);
+    job.request.job_id = job.job_id;
     job.request.job_name = kvn_cfg_id_get_str(request->root, "FinalizeJob.JobName", "");
     job.request.asked = kvn_cfg_id_get_int(request->root, "FinalizeJob.Asked", 0);
     job.request.asked_nanoseconds = kvn_cfg_id_get_int(request->root, "FinalizeJob.AskedNanoseconds", 0);
@@ -146,7 +147,7 @@ finalize_exec_result finalize_exec_request(const std::string &request_file, cons
         clv_log_print(*log, "ERROR(%d) %s\n", error, finalize_err_str(error));
         clv_log_print(*log, "finalize_exec_error_exit_position %d\n", run.position());
         if (error == FINALIZE_STOPPED || error == FINALIZE_ERR_PAGES_CHANGED)
-            finalize_give_up(job.capture_path, logged_command_file(job.capture_path));
+            finalize_give_up(job.job_id, job.capture_path, logged_command_file(job.capture_path));
         return failed(error);
     }
     clv_log_puts(*log, "Ready\n");

@@ -119,15 +119,14 @@ std::optional<int> run::copy_page(const finalize_command &command)
     if (!page || page->destination != call.outputs[0] ||
         (call.check_len && std::filesystem::is_empty(page->source, error)))
         return {};
-    if (others_.have_instead(*page))
-        return refuse(page->destination);
     if (int unwritten = is_info(page->source) ? finish_infos() : 0)
         return unwritten;
     // The program tells what is wrong with a page that the job can do without.
     if ((job_.error_collection ? journal_.copy_now(*page) : journal_.copy(*page)) != 0)
         return {};
     for (const std::string &argument : arguments)
-        journal_.used(argument);
+        if (argument != page->destination)
+            journal_.used(argument);
     is_repeating_ = false;
     clv_log_print(log_, "copy >%s<->%s<\n", page->source.c_str(), page->destination.c_str());
     return 0;
@@ -148,9 +147,6 @@ int run::call(finalize_command &command)
             return fail(FINALIZE_ERR_IMAGE_DIR, command, output);
     if (const auto copied = copy_page(command))
         return *copied;
-    for (const std::string &output : call.outputs)
-        if (call.delete_dst && others_.have_instead(output))
-            return refuse(output);
 
     const bool is_plain = makes_outputs_only(call);
     const bool ends_group_beside =
@@ -166,7 +162,7 @@ int run::call(finalize_command &command)
     finalize_call told = call;
     finalize_new_files files(journal_.hidden(), command.at);
     const bool in_place = !call.delete_dst || !tell(files, told);
-    const finalize_in_place before(journal_.hidden(), command);
+    const finalize_in_place before(journal_.hidden(), command, job_.request);
     if (!files.open())
         return fail(FINALIZE_ERR_COPY, command, "make a folder for what is not finished");
     if (int error = in_place ? keep(before) : 0)
@@ -192,16 +188,14 @@ int run::call(finalize_command &command)
     for (const std::string &output : told.outputs)
         if (std::ranges::find(call.outputs, output) != call.outputs.end())
             is_plain ? journal_.made(output) : journal_.changed_around(output, began);
-    for (const auto &[made, name] : files.take())
+    for (const auto &[made, name] : files.made())
         journal_.take(made, name);
     return in_place ? end_in_place(command, before) : 0;
 }
 
 bool run::tell(finalize_new_files &files, finalize_call &call)
 {
-    for (const std::string &output : call.outputs)
-        journal_.expect(output);
-    return files.tell(call, [this](const std::string &file) { return others_.share(file); },
+    return files.tell(call, [this](const std::string &file) { return is_for_user(file); },
                       {job_.capture_path, head_.kvn_tmp_dir});
 }
 
@@ -279,7 +273,7 @@ int run::keep(const finalize_in_place &files)
 {
     if (int error = page_.is_beside_others() ? 0 : journal_.settle())
         return error;
-    return files.keep(job_.request) ? 0 : FINALIZE_ERR_COPY;
+    return files.keep() ? 0 : FINALIZE_ERR_COPY;
 }
 
 // The copies go now: another command may change the same file.
@@ -289,8 +283,6 @@ int run::end_in_place(const finalize_command &command, const finalize_in_place &
     const int error = page_.is_beside_others() ? 0 : journal_.settle(); // cut off, such a page makes it anew
     if (!error)
         files.forget();
-    if (!page_.is_beside_others())
-        journal_.hidden().close();
     return error;
 }
 
@@ -368,7 +360,7 @@ int run::finalize_batch(finalize_command &command)
         return error;
     if (int error = begin(finalize_journal::CREATE, {command.target}))
         return error;
-    const finalize_in_place before(journal_.hidden(), command);
+    const finalize_in_place before(journal_.hidden(), command, job_.request);
     if (int error = keep(before))
         return fail(error, command, "keep the file to be changed");
     const path_parts target = clv_split_path_file(command.target);

@@ -33,22 +33,16 @@ int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outp
             clv_log_print(log_, "ERROR(%d): write-protected >%s<\n", FINALIZE_ERR_OPEN_FILE, output.c_str());
             return FINALIZE_ERR_OPEN_FILE;
         }
-        if (others_.have(output, false))
-            return refuse(output);
+        if (is_for_user(output) && journal_.is_others(output)) {
+            errno = 0;
+            return fail(FINALIZE_ERR_DOUBLE_NAME, {}, others_text(output));
+        }
     }
     const int error = ends_beside ? 0 : journal_.begin(kind, outputs);
     if (error)
         clv_log_print(log_, "ERROR(%d): what was done before could not be written: %s\n", error,
                       strerror(errno));
     return error;
-}
-
-int run::refuse(const std::string &file)
-{
-    const std::string name = finalize_maker_name(file);
-    errno = 0;
-    return fail(FINALIZE_ERR_DOUBLE_NAME, {},
-                "another job" + (name.empty() ? "" : " >" + name + '<') + " makes or has made " + file);
 }
 
 int run::create_directory_of(const std::string &path, int error)
@@ -85,8 +79,6 @@ int run::copy_or_move(finalize_command &command)
     }
     if (int error = create_directory_of(to, FINALIZE_ERR_IMAGE_DIR))
         return fail(error, command, "create dir");
-    if (others_.have_instead(kvn_copy{from, to}))
-        return refuse(to);
     if (is_copy)
         is_repeating_ = false;
     if (int error = is_copy ? journal_.copy({from, to}) : journal_.move(from, to))
@@ -102,8 +94,8 @@ int run::copy_dir(finalize_command &command)
         return error;
     for (const std::string &file : dir_list_rec(command.source.c_str())) {
         const std::string to = gen_path({command.target, file});
-        const kvn_copy copy{gen_path({command.source, file}), to};
-        if (others_.have_instead(copy) || create_directory_of(to, 1) || journal_.copy_now(copy))
+        if (journal_.is_others(to) || create_directory_of(to, 1) ||
+            journal_.copy_now({gen_path({command.source, file}), to}))
             fail(FINALIZE_ERR_COPY, command, file);
     }
     return 0;
@@ -232,6 +224,7 @@ int run::delete_empty_dir(finalize_command &command)
         return 0;
     if (int error = begin(finalize_journal::REMOVE))
         return error;
+    journal_.hidden().close();
     if (if_files_in_dir(command.source.c_str())) // once the moves out of it are done
         return 0;
     journal_.changed(clv_split_path_file(command.source).directory);
@@ -282,6 +275,7 @@ int run::clean_dst_dir(finalize_command &command)
     if (int error = begin(finalize_journal::REMOVE))
         return error;
     journal_.changed(directory);
+    journal_.hidden().close();
     const finalize_found found = finalize_find(directory, job_.request);
     for (const std::string &file : found.earlier) {
         if (is_of_this_run(file))
@@ -313,8 +307,7 @@ int run::delete_file(finalize_command &command)
         clv_log_puts(log_, "finalize_exec_delete_file WARNING no file\n");
     if (!clv_exists(command.source.c_str()) && !journal_.awaits(command.source))
         return 0;
-    // Before the job has made a file, it has none of its own to remove but those of its last run.
-    if (others_.have(command.source, !makes_files_))
+    if (is_for_user(command.source) && journal_.is_others(command.source))
         return log_done("another job has made and keeps", command.source);
     if (int error = begin(finalize_journal::REMOVE))
         return error;
@@ -405,8 +398,6 @@ int run::joinfiles(finalize_command &command)
 {
     if (create_directory_of(command.target, 1))
         return fail(FINALIZE_ERR_CREATE_DIR, command, "create dir");
-    if (others_.have_instead(command.target))
-        return refuse(command.target);
     if (int error = begin(finalize_journal::CREATE, {command.target}))
         return error;
     if (!clv_exists(command.source.c_str())) // a copy made just before has its name by now
@@ -424,7 +415,7 @@ int run::joinfiles(finalize_command &command)
         return fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
     if (call.outputs[0] == command.target)
         journal_.made(command.target);
-    for (const auto &[made, name] : files.take())
+    for (const auto &[made, name] : files.made())
         journal_.take(made, name);
     return log_done("joinfiles", command.target);
 }

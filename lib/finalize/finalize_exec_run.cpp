@@ -2,6 +2,7 @@
 
 #include "config/kvn_cfg_job_dir.h"
 #include "finalize/finalize_infos.h"
+#include "finalize/finalize_maker.h"
 #include "finalize/finalize_misc.h"
 #include "finalize/finalize_pages.h"
 #include "finalize/finalize_path.h"
@@ -11,6 +12,7 @@
 #include "foundation/disk_trouble.h"
 #include "naming/name_image_info.h"
 #include "naming/name_sym_cfg.h"
+#include "platform/sync_files.h"
 #include "scan/img_list.h"
 
 #include <algorithm>
@@ -101,7 +103,6 @@ run::finalize_exec_run(const finalize_exec_job &job, const finalize_control &con
       head_(commands_.head()),
       command_file_(commands_.path()),
       journal_(command_file_, job.request),
-      others_(job.request, job.capture_path, head_, journal_),
       pages_(page_, job.capture_path, journal_, log,
              {.perform = [this](finalize_command &next) { return perform_next(next); },
               .use_script =
@@ -129,6 +130,12 @@ std::string run::reason_text(const std::string &written) const
         if (std::string full = disk_full(folder); !full.empty())
             return full;
     return disk_full(directory, INT64_MAX);
+}
+
+std::string run::others_text(const std::string &file) const
+{
+    const std::string name = finalize_maker_name(file);
+    return "another job" + (name.empty() ? "" : " >" + name + '<') + " makes or has made " + file;
 }
 
 int run::unreadable(int error, const std::string &message)
@@ -209,8 +216,7 @@ int run::begin_run()
     if (is_repeating_) {
         errors_ = clv_exists(finalize_errors_file(command_file_.c_str()).c_str());
         clv_log_print(log_, "crash pos %d\n", journal_.recorded());
-        if (journal_.in_doubt())
-            finalize_put_back(job_.capture_path);
+        finalize_put_back(job_.job_id, job_.capture_path);
         std::string message;
         if (int error = past_.look_back(job_.capture_path, journal_.recorded(), message))
             return unreadable(error, message);
@@ -266,16 +272,19 @@ int run::pass_over(const finalize_command &token)
 int run::end_run(int error)
 {
     const int unsettled = journal_.settle();
+    const int reason = errno;
+    journal_.hidden().close();
+    errno = reason;
     if (unsettled && (!error || error == unsettled)) {
         const std::string what =
-            "the results could not be written: " + reason_text("") + journal_.failed_copy();
+            journal_.refused().empty()
+                ? "the results could not be written: " + reason_text("") + journal_.failed_copy()
+                : others_text(journal_.refused());
         clv_log_print(log_, "ERROR(%d): %s\n", unsettled, what.c_str());
         page_.reason = what;
     }
     if (control_.explain && !page_.reason.empty())
         control_.explain(page_.reason);
-    if (error || unsettled || errors_)
-        journal_.end();
     if (error || unsettled)
         return error ? error : unsettled;
     if (errors_)
@@ -284,13 +293,22 @@ int run::end_run(int error)
 }
 
 // One for the user, and not only on the way to it.
-bool run::makes_file(const command_row &row, const finalize_command &command) const
+bool run::is_for_user(const std::string &file)
 {
-    const auto is_for_user = [this](const std::string &path) {
-        return !finalize_path_holds(head_.kvn_tmp_dir, path) &&
-               (!finalize_path_holds(job_.capture_path, path) || finalize_path_holds(head_.image_path, path));
-    };
-    return std::ranges::any_of(command.call.outputs, is_for_user) ||
+    const std::string directory = directory_of(file);
+    const auto [place, is_new] = for_user_.try_emplace(directory);
+    if (is_new)
+        place->second = !finalize_path_holds(head_.kvn_tmp_dir, directory) &&
+                        (!finalize_path_holds(job_.capture_path, directory) ||
+                         finalize_path_holds(head_.image_path, directory));
+    std::error_code error;
+    return place->second && !std::filesystem::is_other(file, error); // such as a device
+}
+
+bool run::makes_file(const command_row &row, const finalize_command &command)
+{
+    return std::ranges::any_of(command.call.outputs,
+                               [this](const std::string &output) { return is_for_user(output); }) ||
            (!command.target.empty() && row.perform != &run::start && row.perform != &run::create_dir &&
             is_for_user(command.target));
 }
@@ -374,7 +392,8 @@ bool run::must_run_again(const command_row &row, const finalize_command &command
     if (row.when_finished != IF_MISSING)
         return row.when_finished == AGAIN || row.word == CMD_DELETE_DIR;
     switch (past_.fate_of(command, [this](const std::string &path) {
-        return !clv_exists(path.c_str()) || others_.have(path, false);
+        const finalize_maker maker = finalize_maker_of(path, job_.request);
+        return maker == MAKER_ANOTHER || maker == MAKER_NAMED || !clv_exists(path.c_str());
     })) {
     case finalize_past::THERE: return false;
     case finalize_past::LOST:

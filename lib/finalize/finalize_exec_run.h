@@ -7,7 +7,6 @@
 #include "finalize/finalize_job_request.h"
 #include "finalize/finalize_journal.h"
 #include "finalize/finalize_new_files.h"
-#include "finalize/finalize_others.h"
 #include "finalize/finalize_page_work.h"
 #include "finalize/finalize_past.h"
 #include "finalize/finalize_program.h"
@@ -17,6 +16,7 @@
 
 #include <future>
 #include <set>
+#include <unordered_map>
 
 struct finalize_exec_job {
     std::string job_id;
@@ -70,6 +70,7 @@ private:
 
     int unreadable(int error, const std::string &message); // the error
     std::string reason_text(const std::string &written) const;
+    std::string others_text(const std::string &file) const; // that another job has its name
     int fail(int error, const finalize_command &command, const std::string &what);
 
     bool must_run_again(const command_row &row, const finalize_command &command);
@@ -124,7 +125,6 @@ private:
     int write_text(const finalize_command &command, const std::string &text, int error);
     int begin(finalize_journal::kind kind, const std::vector<std::string> &outputs = {},
               bool ends_beside = false); // true: the caller ends the group before
-    int refuse(const std::string &file); // the error of one that is another's
     int may_give_up_pages(const finalize_command &command);
     int close_list(const finalize_command &command);
     int remove_earlier();
@@ -158,7 +158,6 @@ private:
     const std::string command_file_;
     finalize_past past_;
     finalize_journal journal_;
-    finalize_others others_;
     std::shared_ptr<name_script> script_; // none for a job that is only deleted
     finalize_page page_;
     int errors_ = 0;  // collected
@@ -170,7 +169,9 @@ private:
     bool is_list_closed_ = false; // to others who have the job open
     bool has_pages_ = false, makes_files_ = false;
     bool makes_pages_ = false; // files that may take their place
-    bool makes_file(const command_row &row, const finalize_command &command) const;
+    bool makes_file(const command_row &row, const finalize_command &command);
+    bool is_for_user(const std::string &file);
+    std::unordered_map<std::string, bool> for_user_; // directories
     bool makes_nothing() const { return has_pages_ && !makes_files_; }
 
     bool has_page_commands_ = false;                   // in the naming script

@@ -1,26 +1,49 @@
 #include "finalize/finalize_hidden.h"
 
+#include "config/kvn_env.h"
 #include "finalize/finalize_cmd_file.h"
-#include "finalize/finalize_command_reader.h"
 #include "finalize/finalize_maker.h"
 #include "finalize/finalize_program.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "platform/descriptor.h"
 #include "platform/name_beside.h"
 #include "platform/process.h"
 #include "platform/share_with_group.h"
 #include "platform/sync_files.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
+#include <fcntl.h>
 #include <filesystem>
-#include <map>
-#include <ranges>
+#include <functional>
 #include <unistd.h>
 
-finalize_hidden::finalize_hidden(const std::string &command_file)
-    : name_(".tmp-" + name_of_place(command_file))
+namespace
+{
+
+constexpr std::string_view BEFORE = ".before";
+
+// Texts with a null byte behind each: the job's name, and the folders.
+std::string list_of(const std::string &job_id)
+{
+    return gen_path({KVN_ENV.path_drx_finalize, job_id + ".finalize-hidden"});
+}
+
+void put_back(const std::string &before, const std::string &file)
+{
+    if (clv_is_dir(before.c_str()))
+        unlink(file.c_str());
+    else
+        rename(before.c_str(), file.c_str());
+}
+
+} // namespace
+
+finalize_hidden::finalize_hidden(const std::string &command_file, const finalize_job_request &job)
+    : name_(".tmp-" + name_of_place(command_file)), list_(list_of(job.job_id)), job_name_(job.job_name)
 {
 }
 
@@ -35,47 +58,42 @@ std::string finalize_hidden::place_of(const std::string &file, const std::string
 bool finalize_hidden::open(const std::string &file, const std::string &below)
 {
     const std::string folder = folder_of(file);
-    if (!open_.contains(folder) && make_folder(folder) != 0 && errno != EEXIST)
-        return false;
-    open_.insert(folder);
+    if (!open_.contains(folder)) {
+        const std::string entry = (open_.empty() ? job_name_ + '\0' : "") + folder + '\0';
+        const descriptor list(make_file(list_, O_WRONLY | O_APPEND | (open_.empty() ? O_TRUNC : 0)));
+        if (list.fd < 0 || write(list.fd, entry.data(), entry.size()) != static_cast<ssize_t>(entry.size()) ||
+            (make_folder(folder) != 0 && errno != EEXIST))
+            return false;
+        open_.insert(folder);
+        is_list_synced_ = false;
+    }
     return below.empty() || make_folder(gen_path({folder, below})) == 0 || errno == EEXIST;
 }
 
-void finalize_hidden::leave(const std::string &place)
-{
-    if (const std::string folder = clv_split_path_file(place).directory; !open_.contains(folder))
-        rmdir(folder.c_str());
-}
+bool finalize_hidden::sync_list() { return is_list_synced_ || (is_list_synced_ = sync_files({list_})); }
 
 void finalize_hidden::close()
 {
-    std::erase_if(open_,
-                  [](const std::string &folder) { return rmdir(folder.c_str()) == 0 || errno == ENOENT; });
+    if (open_.empty())
+        return;
+    std::erase_if(open_, [](const std::string &folder) {
+        std::error_code stays;
+        std::filesystem::remove_all(folder, stays);
+        return !stays;
+    });
+    if (open_.empty())
+        unlink(list_.c_str());
 }
 
 // ---- changed in place ----
 
-namespace
-{
-
-std::string name_before(int at) { return std::to_string(at) + ".before"; }
-
-void put_back(const std::string &before, const std::string &file)
-{
-    if (clv_is_dir(before.c_str()))
-        unlink(file.c_str());
-    else
-        rename(before.c_str(), file.c_str());
-}
-
-} // namespace
-
-finalize_in_place::finalize_in_place(finalize_hidden &hidden, const finalize_command &command)
-    : hidden_(hidden), files_(command.files()), below_(name_before(command.at))
+finalize_in_place::finalize_in_place(finalize_hidden &hidden, const finalize_command &command,
+                                     const finalize_job_request &job)
+    : hidden_(hidden), files_(command.files()), below_(std::to_string(command.at).append(BEFORE)), job_(job)
 {
 }
 
-bool finalize_in_place::keep(const finalize_job_request &job) const
+bool finalize_in_place::keep() const
 {
     for (const std::string &file : files_) {
         const std::string copy = hidden_.place_of(file, below_);
@@ -88,18 +106,9 @@ bool finalize_in_place::keep(const finalize_job_request &job) const
         }
         if (clv_copy_file(file.c_str(), copy.c_str()) != 0)
             return false;
-        finalize_mark_copy(file, copy, job);
+        finalize_mark_copy(file, copy, job_);
     }
-    return true;
-}
-
-void finalize_in_place::restore() const
-{
-    for (const std::string &file : files_)
-        if (const std::string copy = hidden_.place_of(file, below_); clv_is_dir(copy.c_str()))
-            unlink(file.c_str());
-        else if (clv_exists(copy.c_str()))
-            clv_copy_file(copy.c_str(), file.c_str());
+    return hidden_.sync_list();
 }
 
 void finalize_in_place::put_back() const
@@ -111,60 +120,57 @@ void finalize_in_place::put_back() const
 
 void finalize_in_place::forget() const
 {
-    for (const std::string &file : files_) {
-        const std::string copy = hidden_.place_of(file, below_);
-        remove(copy.c_str());
-        hidden_.leave(copy);
-    }
+    std::error_code stays; // until the run ends
+    for (const std::string &file : files_)
+        std::filesystem::remove_all(directory_of(hidden_.place_of(file, below_)), stays);
 }
 
 // ---- after a kill ----
 
-void finalize_put_back(const std::string &capture_path)
+void finalize_put_back(const std::string &job_id, const std::string &capture_path)
 {
-    finalize_command_reader reader(capture_path);
-    const int position = finalize_read_pos(reader.path().c_str());
-    std::string message;
-    if (position < 0 || reader.open(message) != 0) // it has not begun
+    const std::string list = list_of(job_id);
+    if (!clv_exists(list.c_str()))
         return;
     process_end_owned(capture_path); // or what a killed run had started goes on writing
-    const finalize_hidden hidden(reader.path());
-    std::map<std::string, bool> is_there;                     // hidden folders
-    std::vector<std::pair<std::string, std::string>> changed; // what was there before, and the file
-    const auto look = [&](const std::string &file, int at) {
-        const auto [folder, is_new] = is_there.try_emplace(hidden.folder_of(file));
-        if (is_new)
-            folder->second = clv_is_dir(folder->first.c_str());
-        const std::string before = hidden.place_of(file, name_before(at));
-        if (folder->second && at > position && clv_exists(before.c_str()))
-            changed.emplace_back(before, file);
-    };
-    for (finalize_command next; reader.next(next, message) == 0 && !next.ends();) {
-        for (const std::string &file : next.files())
-            look(file, next.at);
-        if (next.word == CMD_COPY_DIR)
-            for (const std::string &file : dir_list_rec(next.source.c_str()))
-                look(gen_path({next.target, file}), next.at);
-    }
+    const std::string texts = clv_read_file(list.c_str()).value_or("");
+    std::vector<std::string> folders;
+    for (size_t at = 0, end; (end = texts.find('\0', at)) != texts.npos; at = end + 1)
+        folders.push_back(texts.substr(at, end - at));
+    if (folders.empty())
+        return;
+    const std::string job_name = folders.front();
+    folders.erase(folders.begin());
+
+    const int position = finalize_read_pos(gen_path({capture_path, FINALIZE_JOB_FILE}).c_str());
+    std::vector<std::pair<int, std::filesystem::path>> changed; // by which command, and what it has found
+    std::error_code error;
+    for (const std::string &folder : folders)
+        for (const auto &entry : std::filesystem::directory_iterator(folder, error))
+            if (const int at = atoi(entry.path().filename().c_str());
+                entry.path().extension() == BEFORE && at > position)
+                for (const auto &before : std::filesystem::directory_iterator(entry, error))
+                    changed.emplace_back(at, before);
     // Unless another job has the name now. The first command has found what was there before all of them.
-    for (const auto &[before, file] : std::ranges::reverse_view(changed)) {
-        const std::string maker = finalize_maker_name(file);
+    std::ranges::sort(changed, std::greater());
+    for (const auto &[at, before] : changed) {
+        const std::string file = before.parent_path().parent_path().parent_path() / before.filename(),
+                          maker = finalize_maker_name(file);
         for (const std::string &half : finalize_halves(file))
             unlink(half.c_str());
-        if (maker.empty() || maker == reader.head().job_name)
+        if (maker.empty() || maker == job_name)
             put_back(before, file);
     }
-    for (const auto &[folder, is] : is_there)
-        if (is) {
-            sync_files({directory_of(folder)});
-            std::error_code stays;
-            std::filesystem::remove_all(folder, stays);
-        }
+    for (const std::string &folder : folders) {
+        sync_files({directory_of(folder)});
+        std::filesystem::remove_all(folder, error);
+    }
+    unlink(list.c_str());
 }
 
-void finalize_give_up(const std::string &capture_path, const std::string &keep_as)
+void finalize_give_up(const std::string &job_id, const std::string &capture_path, const std::string &keep_as)
 {
-    finalize_put_back(capture_path);
+    finalize_put_back(job_id, capture_path);
     const std::string command_file = gen_path({capture_path, FINALIZE_JOB_FILE});
     if (!clv_exists(command_file.c_str()) || keep_as.empty() ||
         rename(command_file.c_str(), keep_as.c_str()) != 0)

@@ -13,31 +13,38 @@
 //   <at>/<name>         what the program of the command at that position makes (finalize_new_files.h)
 //   <at>.before/<name>  what a program that changes this file in place has found; a folder: nothing
 //
-// So a finished name never holds half a file, and whatever a kill leaves goes with the folder. Only what was
+// So a finished name never holds half a file. These folders go when the run ends. After a kill, a list of
+// them beside the job's request tells where they are, also once somebody has deleted the job. Only what was
 // changed in place is put back.
 class finalize_hidden
 {
 public:
-    explicit finalize_hidden(const std::string &command_file);
+    finalize_hidden(const std::string &command_file, const finalize_job_request &job);
+    ~finalize_hidden() { close(); }
+    finalize_hidden(const finalize_hidden &) = delete;
+    finalize_hidden &operator=(const finalize_hidden &) = delete;
 
-    std::string folder_of(const std::string &file) const;
     std::string place_of(const std::string &file, const std::string &below = {}) const;
     bool open(const std::string &file, const std::string &below = {}); // makes the folders of the place
-    void leave(const std::string &place);                              // whose file has gone
+    bool sync_list();                                                  // see finalize_in_place
     void close();                                                      // once nothing is on its way there
 
 private:
-    const std::string name_;
+    std::string folder_of(const std::string &file) const;
+
+    const std::string name_, list_, job_name_;
     std::set<std::string> open_; // folders
+    bool is_list_synced_ = true;
 };
 
 // The files that a program changes where they are, as long as it may fail: as they were before.
 class finalize_in_place
 {
 public:
-    finalize_in_place(finalize_hidden &hidden, const finalize_command &command);
-    bool keep(const finalize_job_request &job) const; // `job` may go on when all this ends
-    void restore() const;                             // for another try
+    // `job` may go on when all this ends.
+    finalize_in_place(finalize_hidden &hidden, const finalize_command &command,
+                      const finalize_job_request &job);
+    bool keep() const;
     void put_back() const;
     void forget() const;
 
@@ -45,9 +52,11 @@ private:
     finalize_hidden &hidden_;
     const std::vector<std::string> files_;
     const std::string below_;
+    const finalize_job_request &job_;
 };
 
 // After a kill: nothing half is left, and the job can still go on.
-void finalize_put_back(const std::string &capture_path);
+void finalize_put_back(const std::string &job_id, const std::string &capture_path);
 // It is not gone on with. `keep_as`: where its command file goes; empty: it is removed.
-void finalize_give_up(const std::string &capture_path, const std::string &keep_as = {});
+void finalize_give_up(const std::string &job_id, const std::string &capture_path,
+                      const std::string &keep_as = {});

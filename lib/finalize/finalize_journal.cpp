@@ -62,7 +62,7 @@ bool change_places(const std::string &a, const std::string &b)
 
 finalize_journal::finalize_journal(std::string command_file, finalize_job_request job)
     : command_file_(std::move(command_file)),
-      hidden_(command_file_),
+      hidden_(command_file_, job),
       job_(std::move(job)),
       due_(clock_type::now() + LONGEST_GROUP)
 {
@@ -79,11 +79,6 @@ int finalize_journal::start()
     // The first command must not move a page before the next run can know that there was this one.
     if (!resumed_)
         return finalize_write_pos(command_file_.c_str(), 0);
-    const std::string settled = finalize_settled_file(command_file_.c_str());
-    in_doubt_ = unlink(settled.c_str()) != 0;
-    if (!in_doubt_ && !sync_files({settled}))
-        return FINALIZE_ERR_WRITE_POS;
-
     const std::string record_file = finalize_append_file(command_file_.c_str());
     if (!clv_exists(record_file.c_str()))
         return 0;
@@ -115,12 +110,6 @@ bool finalize_journal::is_appended(int file, std::string_view text)
     if (size > 0 && text.starts_with(there))
         (void)!ftruncate(file, again_at_);
     return false;
-}
-
-void finalize_journal::end()
-{
-    if (!failed_ && done_ <= recorded_) // without it, the next run looks twice
-        descriptor(make_file(finalize_settled_file(command_file_.c_str()), O_WRONLY));
 }
 
 bool finalize_journal::writes_over(const std::vector<std::string> &outputs) const
@@ -230,14 +219,6 @@ int finalize_journal::copy_now(const kvn_copy &page)
     return error ? error : write_copy(page, false);
 }
 
-finalize_journal::version finalize_journal::version_of(const std::string &path)
-{
-    struct stat status;
-    if (lstat(path.c_str(), &status) != 0)
-        return errno == ENOENT ? version() : version(1, 0, 0);
-    return {status.st_ino, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
-}
-
 int finalize_journal::move(const std::string &from, const std::string &to)
 {
     if (int error = begin_file(MOVE, from, to))
@@ -246,7 +227,7 @@ int finalize_journal::move(const std::string &from, const std::string &to)
     if (!on_one_disk(from, directory_of(to)))
         return write_copy({from, to}, true);
     waiting_names_.insert(to);
-    waiting_.push_back({from, to, false, version_of(to), ""});
+    waiting_.push_back({from, to, false, ""});
     return 0;
 }
 
@@ -262,9 +243,8 @@ int finalize_journal::write_copy(const kvn_copy &page, bool then_remove)
 void finalize_journal::wait_with(const std::string &made, const std::string &name,
                                  const std::string &then_remove)
 {
-    const auto expected = expected_.extract(name);
     waiting_names_.insert(name);
-    waiting_.push_back({made, name, true, expected ? expected.mapped() : version_of(name), then_remove});
+    waiting_.push_back({made, name, true, then_remove});
 }
 
 void finalize_journal::take(const std::string &made, const std::string &name)
@@ -353,8 +333,6 @@ int finalize_journal::settle()
     }
     failed_ = end_group();
     reason_ = errno;
-    if (failed_)
-        drop_copies();
     due_ = clock_type::now() + LONGEST_GROUP;
     group_began_ = file_time();
     return failed_;
@@ -396,7 +374,7 @@ int finalize_journal::mark_made()
     for (const std::string &path : std::exchange(made_, {})) {
         const finalize_maker maker = own_.contains(path) ? finalize_maker_of(path, job_) : MAKER_THIS;
         if (maker == MAKER_ANOTHER) {
-            errno = EEXIST;
+            refused_ = path;
             return FINALIZE_ERR_DOUBLE_NAME;
         }
         if (maker != MAKER_THIS)
@@ -405,13 +383,14 @@ int finalize_journal::mark_made()
     return 0;
 }
 
-// It has come just when our job had looked who has the name.
 bool finalize_journal::is_others(const std::string &path) const
 {
-    if (!job_.asked || !own_.contains(path) || used_.contains(path))
+    if (used_.contains(path))
         return false;
     const finalize_maker maker = finalize_maker_of(path, job_);
-    return maker == MAKER_ANOTHER || (maker != MAKER_THIS && finalize_request_is_older(job_, path));
+    if (maker == MAKER_ANOTHER || maker == MAKER_THIS)
+        return maker == MAKER_ANOTHER;
+    return (maker == MAKER_NAMED || own_.contains(path)) && finalize_request_is_older(job_, path);
 }
 
 int finalize_journal::give_name(const waiting &entry)
@@ -423,16 +402,14 @@ int finalize_journal::give_name(const waiting &entry)
     if (errno != EEXIST)
         return failed;
     const file_turn turn(entry.to); // others look and replace it one after the other
-    if (const version now = version_of(entry.to);
-        now != version() && (now != entry.before || is_others(entry.to))) {
-        errno = EEXIST;
+    if (is_others(entry.to)) {
+        refused_ = entry.to;
         return FINALIZE_ERR_DOUBLE_NAME;
     }
-    const bool is_folder = entry.is_copy && clv_is_dir(entry.file.c_str());
-    return (is_folder ? change_places(entry.file, entry.to)
-                      : rename(entry.file.c_str(), entry.to.c_str()) == 0)
-               ? 0
-               : failed;
+    if (!entry.is_copy || !clv_is_dir(entry.file.c_str()))
+        return rename(entry.file.c_str(), entry.to.c_str()) == 0 ? 0 : failed;
+    std::error_code stays; // until the run ends
+    return change_places(entry.file, entry.to) ? std::filesystem::remove_all(entry.file, stays), 0 : failed;
 }
 
 int finalize_journal::give_names()
@@ -454,23 +431,8 @@ int finalize_journal::give_names()
                 return failed;
             sources.push_back(directory_of(entry.remove));
         }
-    for (const waiting &entry : waiting_)
+    for (const waiting &entry : std::exchange(waiting_, {}))
         used_.insert(entry.to);
-    drop_copies();
-    return sync_files(sources) ? 0 : failed;
-}
-
-void finalize_journal::drop_copies()
-{
-    const int error = errno;
-    copies_.wait();
-    for (const waiting &entry : waiting_)
-        if (std::error_code stays; entry.is_copy) {
-            std::filesystem::remove_all(entry.file, stays); // also a folder whose place it took
-            hidden_.leave(entry.file);
-        }
-    hidden_.close();
-    waiting_.clear();
     waiting_names_.clear();
-    errno = error;
+    return sync_files(sources) ? 0 : failed;
 }

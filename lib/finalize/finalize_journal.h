@@ -10,7 +10,6 @@
 #include <string>
 #include <string_view>
 #include <sys/types.h>
-#include <tuple>
 #include <unordered_set>
 #include <vector>
 
@@ -23,8 +22,7 @@
 // - What a command takes away or writes over was not needed by its own group: commands that create, that move
 //   and that remove files have groups of their own, and so does writing over a file that the job has used.
 // - A finished file gets its name when all of it is on the disk. Until then the name holds what it held
-// before,
-//   and it gets none that another job has taken meanwhile.
+//   before, and it gets none that another job has taken meanwhile.
 // - The source of a move goes last, when its copy has its name on the disk.
 //
 // A group ends with its kind, or by itself before it takes longer than a few seconds to repeat.
@@ -35,13 +33,9 @@ public:
 
     // `job`: its finished files are marked as its own.
     explicit finalize_journal(std::string command_file, finalize_job_request job = {});
-    ~finalize_journal() { drop_copies(); } // what was not settled will run again
-    finalize_journal(const finalize_journal &) = delete;
-    finalize_journal &operator=(const finalize_journal &) = delete;
 
-    bool resumed() const { return resumed_; }   // the command file was begun by an earlier run
-    bool in_doubt() const { return in_doubt_; } // that run was killed: it may have done more than it recorded
-    int recorded() const { return recorded_; }  // the last command that need not run again; 0: none
+    bool resumed() const { return resumed_; }  // the command file was begun by an earlier run
+    int recorded() const { return recorded_; } // the last command that need not run again; 0: none
 
     // These return 0 or a finalize_err, with the reason in errno.
 
@@ -57,9 +51,7 @@ public:
     // began counts too.
     void changed_around(const std::string &path, std::timespec since);
     std::timespec group_began() const { return group_began_; }
-    // The same for one that a program has made in a hidden place, and that gets this name when the group
-    // ends. `expect` comes before the program.
-    void expect(const std::string &name) { expected_[name] = version_of(name); }
+    // The same for one that a program has made in a hidden place, and that gets this name when the group ends.
     void take(const std::string &made, const std::string &name);
     // The command has read, or may have read, this file.
     void used(const std::string &path) { used_.insert(path); }
@@ -84,10 +76,12 @@ public:
     int begin_beside(const std::vector<std::string> &files);
 
     const std::string &failed_copy() const { return copies_.failed(); }
+    const std::string &refused() const { return refused_; } // a name that another job has; empty: none
     finalize_hidden &hidden() { return hidden_; }
 
-    // The run has come to its end, and will go on from there.
-    void end();
+    // Another job, perhaps another user's, has made the file, or somebody has since ours was asked for. That
+    // job may have deleted its pages: then its files are all that there is of them.
+    bool is_others(const std::string &path) const;
     bool has_used(const std::string &path) const { return used_.contains(path); }
     bool is_own(const std::string &path) const { return own_.contains(path); } // one of its finished files
     // The file gets this name only when the group ends.
@@ -97,13 +91,10 @@ public:
     bool may_end_beside(const std::vector<std::string> &reads, const std::vector<std::string> &writes) const;
 
 private:
-    using version = std::tuple<ino_t, time_t, long>;    // which file, and when it was written
-    static version version_of(const std::string &path); // {}: the name is free
     struct waiting {
         std::string file; // the copy, or the source itself when a rename is enough
         std::string to;
         bool is_copy;
-        version before;     // what had the name
         std::string remove; // a source on another disk; empty: none
     };
     bool writes_over(const std::vector<std::string> &outputs) const; // what the job has used
@@ -114,21 +105,18 @@ private:
     bool is_appended(int file, std::string_view text);
     int end_group();
     int mark_made();
-    bool is_others(const std::string &path) const;
     int give_name(const waiting &entry);
     int give_names();
-    void drop_copies();
 
     const std::string command_file_;
     finalize_hidden hidden_;
     const finalize_job_request job_;
-    bool resumed_ = false, in_doubt_ = false;
+    bool resumed_ = false;
     int recorded_ = 0, done_ = 0, held_ = 0;
     int failed_ = 0; // the error that ended the journal: what was not recorded by then will run again
     int reason_ = 0; // its errno
     kind kind_ = NONE;
     std::vector<std::string> changed_, made_;
-    std::map<std::string, version> expected_;
     std::map<std::string, std::timespec>
         around_;                     // directories that programs have written into, and since when
     std::timespec group_began_ = {}; // by the clock of the files
@@ -136,6 +124,7 @@ private:
     finalize_copies copies_;
     std::unordered_set<std::string> own_; // see finalize_own_files
     std::unordered_set<std::string> waiting_names_;
+    std::string refused_;
     std::unordered_set<std::string> used_; // by any command so far
     std::string appended_;                 // the file that this group appends to
     std::string again_;                    // the same, while its texts may be there from the run before

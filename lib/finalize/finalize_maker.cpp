@@ -203,24 +203,3 @@ std::string finalize_removal_head(const finalize_job_request &job)
         text += finalize_write_cmd(CMD_INFO, {all[i]});
     return text;
 }
-
-std::vector<std::string> finalize_unmarked_files(const std::string &capture_path,
-                                                 const std::vector<std::string> &directories)
-{
-    std::vector<std::string> files;
-    const std::string log = gen_path({capture_path, "log", "exec.log"});
-    struct stat begin, end, file;
-    // Of a run that failed nobody knows which files it has made.
-    if (stat(finalize_removal_file(capture_path).c_str(), &begin) != 0 || stat(log.c_str(), &end) != 0 ||
-        clv_read_file(log.c_str()).value_or("").find("finalize_exec_exit_position") == std::string::npos)
-        return files;
-    for (const std::string &path : finalize_own_files(capture_path)) {
-        const bool is_there = std::ranges::any_of(
-            directories, [&path](const std::string &directory) { return path.starts_with(directory + '/'); });
-        if (is_there && stat(path.c_str(), &file) == 0 && S_ISREG(file.st_mode) &&
-            file.st_ctim.tv_sec >= begin.st_mtim.tv_sec && file.st_ctim.tv_sec <= end.st_mtim.tv_sec &&
-            !read_mark(path))
-            files.push_back(path);
-    }
-    return files;
-}

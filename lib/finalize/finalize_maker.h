@@ -44,9 +44,5 @@ std::vector<std::string> finalize_own_files(const std::string &capture_path);
 // The requests for this job, which its removal file begins with.
 std::vector<std::string> finalize_own_requests(const std::string &capture_path);
 std::string finalize_removal_head(const finalize_job_request &job);
-// What the job's own last run has made in these directories, where it has no mark and has not changed since.
-// With the marked files of its name this is what "Delete" means.
-std::vector<std::string> finalize_unmarked_files(const std::string &capture_path,
-                                                 const std::vector<std::string> &directories);
 // The commands that remove what the last run has made: a file in the job's capture directory.
 std::string finalize_removal_file(const std::string &capture_path);

@@ -55,10 +55,6 @@ finalize_new_files::~finalize_new_files()
 {
     for (const std::string &text : texts_)
         unlink(text.c_str());
-    for (const std::string &file : is_taken_ ? std::vector<std::string>() : files_) {
-        std::error_code stays;
-        std::filesystem::remove_all(gen_path({hidden_.folder_of(file), below_}), stays);
-    }
 }
 
 bool finalize_new_files::tell(finalize_call &call,
@@ -115,12 +111,11 @@ bool finalize_new_files::open()
                                [this](const std::string &file) { return hidden_.open(file, below_); });
 }
 
-std::vector<std::pair<std::string, std::string>> finalize_new_files::take()
+std::vector<std::pair<std::string, std::string>> finalize_new_files::made() const
 {
-    is_taken_ = true;
     std::map<std::string, std::string> all;
     for (const std::string &file : files_) {
-        const std::string folder = gen_path({hidden_.folder_of(file), below_});
+        const std::string folder = directory_of(hidden_.place_of(file, below_));
         std::error_code error;
         for (const auto &entry : std::filesystem::directory_iterator(folder, error))
             all[entry.path()] = directory_of(file) + entry.path().filename().string();
@@ -131,7 +126,7 @@ std::vector<std::pair<std::string, std::string>> finalize_new_files::take()
 std::string finalize_new_files::with_names(std::string said) const
 {
     for (const std::string &file : files_) {
-        const std::string hidden = gen_path({hidden_.folder_of(file), below_}) + '/';
+        const std::string hidden = directory_of(hidden_.place_of(file, below_));
         for (size_t at; (at = said.find(hidden)) != said.npos;)
             said.replace(at, hidden.size(), directory_of(file));
     }

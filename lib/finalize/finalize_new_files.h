@@ -14,7 +14,7 @@ class finalize_new_files
 {
 public:
     finalize_new_files(finalize_hidden &hidden, int at) : hidden_(hidden), below_(std::to_string(at)) {}
-    ~finalize_new_files(); // what the journal has not taken goes
+    ~finalize_new_files();
     finalize_new_files(const finalize_new_files &) = delete;
     finalize_new_files &operator=(const finalize_new_files &) = delete;
 
@@ -25,7 +25,7 @@ public:
     bool open(); // the hidden folders; or errno tells the reason
     // For the journal: each file that the program has made, also beside those that were asked for, and its
     // name.
-    std::vector<std::pair<std::string, std::string>> take();
+    std::vector<std::pair<std::string, std::string>> made() const;
     std::string with_names(std::string said) const; // what the program has said
 
 private:
@@ -33,5 +33,4 @@ private:
     const std::string below_;
     std::vector<std::string> files_; // by their own names
     std::vector<std::string> texts_; // for the program alone
-    bool is_taken_ = false;
 };

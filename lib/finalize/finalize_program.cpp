@@ -27,9 +27,9 @@ finalize_program::outcome finalize_program::run(const finalize_in_place *changes
         const bool is_last = now.stopped || retry <= 0;
         remove_halves();
         if (changes)
-            is_last ? changes->put_back() : changes->restore();
+            changes->put_back();
         clv_log_print(log_, "call returns %d retry=%d\n", now.error, retry);
-        if (is_last)
+        if (is_last || (changes && !changes->keep()))
             return now;
     }
 }

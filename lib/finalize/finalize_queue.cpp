@@ -410,6 +410,8 @@ void finalize_queue::end(finalize_row &row, const finalize_report &report)
     finalize_request_read(finalize_marker_file(job_id, MARKER_JOB), job_id, asked);
     const bool is_deleted = !clv_exists(asked.job_file.c_str()) &&
                             clv_is_dir(clv_split_path_file(asked.job_file).directory.c_str());
+    if (is_deleted)
+        finalize_give_up(job_id, row.capture_path);
     for (const std::string &directory : {KVN_ENV.path_drx_finalize, row.capture_path})
         if (report.status == FINALIZE_STATUS_ERROR && !is_deleted && !clv_is_dir(directory.c_str())) {
             row.status = FINALIZE_STATUS_WAIT;
@@ -501,7 +503,7 @@ void finalize_queue::abort(const std::string &job_id)
     if (worker_ && worker_->job_id() == job_id)
         return worker_->stop(FINALIZE_THREAD_STOP);
     finalize_marker_remove(job_id);
-    finalize_give_up(row->capture_path);
+    finalize_give_up(job_id, row->capture_path);
     row->status = FINALIZE_STATUS_ABORTED;
     row->progress = 0;
     list_changed();
@@ -511,7 +513,7 @@ void finalize_queue::forget(const finalize_row &row)
 {
     finalize_marker_remove(row.job_id);
     if (row.status & (FINALIZE_STATUS_WAIT | FINALIZE_STATUS_PAUSE | FINALIZE_STATUS_ERROR))
-        finalize_give_up(row.capture_path);
+        finalize_give_up(row.job_id, row.capture_path);
     removal_.remove(row.job_id);
 }
 

@@ -1,5 +1,6 @@
 #include "finalize/finalize_exec.h"
 
+#include "config/kvn_env.h"
 #include "disk_without_permissions.h"
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_hidden.h"
@@ -39,6 +40,7 @@ protected:
     {
         for (const char *directory : {"c/images", "o", "t"})
             std::filesystem::create_directories(folder / directory);
+        KVN_ENV.path_drx_finalize = folder.path();
         write_request();
     }
 
@@ -58,6 +60,21 @@ protected:
         return folder.file("8.finalize-job",
                            "version=1\ngroup \"FinalizeJob\" { string JobId \"8\" string JobCapturePath \"" +
                                folder / "c2" + "\" " + more + " }\n");
+    }
+
+    static finalize_job_request asked_at(time_t when, const std::string &name = "")
+    {
+        finalize_job_request request;
+        request.job_id = request.job_name = name;
+        request.asked = static_cast<int>(when);
+        return request;
+    }
+
+    // What a job with this capture directory has as its finished file.
+    void own(const std::string &name, const std::string &capture = "c") const
+    {
+        std::filesystem::create_directories(folder / capture + "/log");
+        std::ofstream(finalize_removal_file(folder / capture)) << "delete_file \"" << folder / name << "\"\n";
     }
 
     // "@" in the commands is the job's folder.
@@ -190,8 +207,7 @@ TEST_F(finalize_exec_test, commands_and_what_they_leave)
          0,
          {{"o/x", "\"a b\" \"c\""}}},
     };
-    std::filesystem::create_directory(folder / "c/log");
-    folder.file("c/log/finalize-rem.job-pre", "delete_file \"" + folder / "o/d/x" + "\"\n"); // the job's own
+    own("o/d/x");
     for (const auto &c : cases) {
         SCOPED_TRACE(c.commands);
         for (const char *directory : {"o", "c/finalize.job.pos"})
@@ -534,6 +550,7 @@ TEST_F(finalize_exec_test, what_others_appended_stays_when_a_killed_job_goes_on)
 TEST_F(finalize_exec_test, files_that_another_job_made_meanwhile_are_not_replaced)
 {
     const std::string program = "callext dstfile=\"@/o/x\" parh=\"@/in\" parh=\"@/o/x\" prg=";
+    own("o/x");
     for (const std::string &body :
          {std::string("copy \"@/in\" \"@/o/x\""), std::string("move \"@/in\" \"@/o/x\""),
           program + "\"kvn-copy\";", program + "\"cp\";"}) {
@@ -554,7 +571,7 @@ TEST_F(finalize_exec_test, files_that_another_job_made_meanwhile_are_not_replace
     }
     for (const bool moves : {false, true}) { // while a page waits for its name
         folder.file("in", "page");
-        finalize_journal journal(folder / "c/finalize.job");
+        finalize_journal journal(folder / "c/finalize.job", asked_at(time(nullptr) - 1));
         ASSERT_EQ(journal.start(), 0);
         EXPECT_EQ(moves ? journal.move(folder / "in", folder / "o/x")
                         : journal.copy({folder / "in", folder / "o/x"}),
@@ -618,7 +635,11 @@ TEST_F(finalize_exec_test, jobs_that_copy_to_one_name_at_once_do_not_mix)
         std::filesystem::remove(folder / "o/x");
         if (is_replaced)
             folder.file("o/x", "of an earlier job");
-        finalize_journal first(folder / "c/finalize.job"), second(folder / "t/finalize.job");
+        for (const char *capture : {"c", "t"})
+            own("o/x", capture);
+        const time_t asked = time(nullptr) + is_replaced;
+        finalize_journal first(folder / "c/finalize.job", asked_at(asked, "Bills")),
+            second(folder / "t/finalize.job", asked_at(asked, "Orders"));
         for (finalize_journal *journal : {&first, &second}) {
             const std::string page =
                 folder.file(journal == &first ? "1" : "2", journal == &first ? "first" : "second");
@@ -642,8 +663,11 @@ TEST_F(finalize_exec_test, jobs_whose_programs_make_one_file_at_once_do_not_both
         if (is_replaced)
             folder.file("o/x", "of an earlier job");
         const std::string asked = "int Asked " + std::to_string(time(nullptr) + is_replaced);
-        other_job("callext dstfile=\"@/o/x\" prg=\"@/fast.sh\" parh=\"@/o/x\"; eof", asked);
-        write_request(asked);
+        own("o/x");
+        own("o/x", "c2");
+        other_job("callext dstfile=\"@/o/x\" prg=\"@/fast.sh\" parh=\"@/o/x\"; eof",
+                  "string JobName \"Bills\" " + asked);
+        write_request("string JobName \"Orders\" " + asked);
         EXPECT_EQ(run("callext dstfile=\"@/o/x\" prg=\"@/slow.sh\" parh=\"@/o/x\" "
                       "parh=\"@/8.finalize-job\"; eof"),
                   FINALIZE_ERR_DOUBLE_NAME)
@@ -651,7 +675,7 @@ TEST_F(finalize_exec_test, jobs_whose_programs_make_one_file_at_once_do_not_both
         EXPECT_EQ(text("o/x"), "second\n");
         EXPECT_THAT(text("slow.sh.said"), testing::StartsWith("0 "));
         EXPECT_EQ(dir_list((folder / "o").c_str()), std::vector<std::string>{"x"}) << "something is left";
-        finalize_give_up(folder / "c");
+        finalize_give_up("7", folder / "c");
         std::filesystem::remove(folder / "o/x");
     }
 }
@@ -661,11 +685,8 @@ TEST_F(finalize_exec_test, jobs_that_write_one_text_at_once_do_not_both_succeed)
 {
     script("other.sh", "'" + std::string(FINALIZE_EXEC) + "' \"$2\" >\"$1\" || :\n");
     const std::string asked = "int Asked " + std::to_string(time(nullptr) - 1);
-    for (const char *capture : {"c", "c2"}) {
-        std::filesystem::create_directories(folder / capture + "/log");
-        folder.file(std::string(capture) + "/log/finalize-rem.job-pre",
-                    "delete_file \"" + folder / "o/x" + "\" eof");
-    }
+    for (const char *capture : {"c", "c2"})
+        own("o/x", capture);
     other_job("text_file \"@/o/x\" \"second\" eof", "string JobName \"Bills\" " + asked);
     write_request("string JobName \"Orders\" " + asked);
     EXPECT_EQ(
@@ -780,7 +801,7 @@ TEST_F(finalize_exec_test, a_document_is_whole_while_a_killed_job_was_making_it_
         EXPECT_EQ(text("o/x"), "of an earlier job");
         script("make.sh", "echo whole >\"$1\"\n");
         if (is_given_up)
-            finalize_give_up(folder / "c");
+            finalize_give_up("7", folder / "c");
         else
             EXPECT_EQ(run(), 0) << log();
         EXPECT_EQ(text("o/x"), is_given_up ? "of an earlier job" : "whole\n");
@@ -806,7 +827,7 @@ TEST_F(finalize_exec_test, what_a_killed_program_was_changing_is_whole_once_its_
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     kill_alone(pid); // its program goes on
     ASSERT_EQ(text("o/x"), "half\n");
-    finalize_give_up(folder / "c");
+    finalize_give_up("7", folder / "c");
     while (waitpid(-1, nullptr, 0) > 0) { // a program that was left would hold this up
     }
     EXPECT_EQ(text("o/x"), "page");
@@ -831,7 +852,7 @@ TEST_F(finalize_exec_test, nothing_is_left_of_a_page_that_a_killed_batch_file_wa
         ASSERT_EQ(text("o/x"), "half\n");
         script("make.sh", "[ ! -e \"${0%/*}/o/x\" ] && echo whole >\"${0%/*}/o/x\"\n");
         if (is_given_up)
-            finalize_give_up(folder / "c");
+            finalize_give_up("7", folder / "c");
         else
             EXPECT_EQ(run(), 0) << log();
         EXPECT_EQ(exists("o/x") ? text("o/x") : "", is_given_up ? "" : "whole\n");
@@ -848,9 +869,7 @@ TEST_F(finalize_exec_test, a_half_change_in_place_is_never_taken_for_a_whole_doc
     script("stamp.sh", "touch -r \"$1\" \"$0.time\"; echo half >\"$1\"; touch -r \"$0.time\" \"$1\"\n"
                        "touch \"$1_exiftool_tmp\" \"$0.began\"; sleep 1000\n");
     write_request("string JobName \"Deeds\" int Asked " + std::to_string(time(nullptr)));
-    std::filesystem::create_directory(folder / "c/log");
-    std::ofstream(finalize_removal_file(folder / "c")) << "delete_file \"" << folder / "o/x"
-                                                       << "\"\n";
+    own("o/x");
     commands("callext dstfile=\"@/o/x\" prg=\"@/make.sh\" parh=\"@/o/x\";\n"
              "callext dstfile=\"@/o/x\" prg=\"@/stamp.sh\" parh=\"@/o/x\" delete_dst=0; eof");
     const pid_t pid = start_exec(request);

@@ -101,20 +101,6 @@ TEST(finalize_misc, custom_info_becomes_variables)
     EXPECT_EQ(finalize_misc_read_custom_info(nullptr, "0000/0001", nullptr), FINALIZE_ERR_INFO_FILE);
 }
 
-// As before there were any. Behind a run that failed, a file of that name may be anybody's.
-TEST(finalize_marks, are_missed_only_at_files_of_a_run_that_ended_well)
-{
-    const temp_folder job;
-    std::filesystem::create_directories(job / "log");
-    std::filesystem::create_directories(job / "out");
-    job.file("log/finalize-rem.job-pre", "delete_file \"" + job / "out/a" + "\"\n");
-    const std::string file = job.file("out/a", "a");
-    job.file("log/exec.log", "ERROR(43)\nfinalize_exec_error_exit_position 1\n");
-    EXPECT_TRUE(finalize_unmarked_files(job.path(), {job / "out"}).empty());
-    job.file("log/exec.log", "Ready\nfinalize_exec_exit_position 1\n");
-    EXPECT_EQ(finalize_unmarked_files(job.path(), {job / "out"}), std::vector{file});
-}
-
 TEST(finalize_marks, go_with_the_directory_of_their_files_but_not_with_its_disk)
 {
     const temp_folder home;

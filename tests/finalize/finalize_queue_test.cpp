@@ -183,15 +183,18 @@ TEST_F(finalize_queues, a_job_that_is_removed_gives_back_the_document_that_it_wa
     const std::string before = std::to_string(read_text(command_file).find("callext")) + ".before";
     finalize_write_pos(command_file.c_str(), 0);
     home.file("x", "half");
-    finalize_hidden hidden(command_file);
-    ASSERT_TRUE(hidden.open(home / "x", before));
-    std::ofstream(hidden.place_of(home / "x", before)) << "whole";
+    finalize_job_request request;
+    request.job_id = "1";
+    static auto *const killed = new finalize_hidden(command_file, request); // it comes to no end
+    ASSERT_TRUE(killed->open(home / "x", before));
+    std::ofstream(killed->place_of(home / "x", before)) << "whole";
     finalize_marker_change("1", MARKER_NEW, MARKER_PAUSE);
     finalize_queue queue;
     ASSERT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_PAUSE));
     queue.remove("1");
     EXPECT_EQ(read_text(home / "x"), "whole");
     EXPECT_FALSE(exists("1/c/finalize.job"));
+    EXPECT_FALSE(std::filesystem::exists(killed->place_of(home / "x", before)));
 }
 
 TEST_F(finalize_queues, the_logs_of_two_jobs_can_be_saved_in_one_folder)
@@ -282,6 +285,22 @@ TEST_F(finalize_queues, nobody_waits_for_a_job_that_was_deleted)
     home.file("job.sh", "rm -r " + home / "1" + " " + home / "1.kvn-job" + "; exit 1");
     const finalize_queue queue;
     EXPECT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_ERROR));
+}
+
+// By hand, after a kill.
+TEST_F(finalize_queues, nothing_hidden_stays_of_a_job_that_was_deleted)
+{
+    job("1", "info \"first\"");
+    finalize_job_request request;
+    request.job_id = "1";
+    static auto *const killed = new finalize_hidden(home / "1/c/finalize.job", request);
+    ASSERT_TRUE(killed->open(home / "x"));
+    for (const char *name : {"1", "1.kvn-job"})
+        std::filesystem::remove_all(home / name);
+    const finalize_queue queue;
+    EXPECT_TRUE(wait_for(queue, "1", FINALIZE_STATUS_ERROR));
+    for (const auto &entry : std::filesystem::directory_iterator(home.path()))
+        EXPECT_FALSE(entry.path().filename().string().starts_with('.')) << entry;
 }
 
 // With its rights: into its private folders, and running what the job's naming script may run.

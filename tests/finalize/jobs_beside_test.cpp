@@ -179,7 +179,7 @@ protected:
                 EXPECT_TRUE(job.wanted.contains(file) || read_text(file) != text)
                     << file << " is still there";
         }
-        finalize_give_up(job.capture);              // as the next request does: what was set aside is back
+        finalize_give_up(job.id, job.capture);      // as the next request does: what was set aside is back
         for (const auto &[file, text] : job.wanted) // some are finished when it has failed
             if (read_text(file) == text && finalize_maker_name(file) == job.name)
                 now[file] = text;
@@ -284,7 +284,7 @@ TEST_F(jobs_beside, take_only_what_is_their_own_whatever_is_answered_and_killed)
                     end(*together[at], well, had_ended);
                 } else if (!had_ended && !together[at]->is_deleted &&
                            below(4) == 0) { // the user thinks better of it
-                    finalize_give_up(together[at]->capture);
+                    finalize_give_up(together[at]->id, together[at]->capture);
                     check_earlier(*together[at]);
                     end(*together[at], false);
                 }

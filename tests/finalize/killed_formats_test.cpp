@@ -143,7 +143,7 @@ TEST_F(killed_formats, finished_names_hold_whole_files)
             if (random() % 2)
                 EXPECT_TRUE(is_through || execute(0));
             else
-                finalize_give_up(home / "c");
+                finalize_give_up("17", home / "c");
             for (const auto &[file, size] : finished(true))
                 EXPECT_TRUE(size == whole[0][file] || size == whole[1][file]) << file << ' ' << size;
         }
