@@ -352,10 +352,7 @@ private:
             return;
         std::ranges::sort(earlier);
         earlier = is_complete ? distinct(earlier) : existing;
-        // What has the name of a new file would end a job that only adds.
-        const bool can_merge = std::ranges::none_of(
-            script_->file_check_list, [](const std::string &file) { return clv_exists(file.c_str()); });
-        switch (talk.directories_exist ? talk.directories_exist(existing, earlier, can_merge)
+        switch (talk.directories_exist ? talk.directories_exist(existing, earlier, can_merge())
                                        : ANSWER_CANCEL) {
         case ANSWER_DELETE: is_answered_ = request_.del_dst_dir = !earlier.empty(); break;
         case ANSWER_OVERWRITE: is_answered_ = true; break;
@@ -363,6 +360,26 @@ private:
         case ANSWER_EDIT: throw refused{FINALIZE_JOB_EDIT};
         default: throw refused{FINALIZE_JOB_FAILED};
         }
+    }
+
+    // What has the name of a new file would end a job that only adds. Where there is one of the first page,
+    // the others are there, too.
+    bool can_merge()
+    {
+        const std::vector<std::string> documents = script_->file_check_list;
+        const auto pages = file_list_open(kvn_gen_file_list_path(request_.capture_path.c_str()).c_str());
+        if (pages)
+            file_list_foreach(*pages, 0, [this](int, const std::string &data) {
+                const auto page = img_list_record<img_list_entry>(data);
+                return page.flags & IMAGE_PRESENT
+                       ? name_get_image_info(*script_, img_list_text(page.image).c_str(),
+                                             request_.job_id.c_str()),
+                       1 : 0;
+            });
+        for (const char *function : {"__func_generate_display_names__", "__func_generate_file_check_list__"})
+            exec(function);
+        return std::ranges::none_of(std::exchange(script_->file_check_list, documents),
+                                    [](const std::string &file) { return clv_exists(file.c_str()); });
     }
 
     // One that the question about the directories has listed.

@@ -51,7 +51,8 @@ public:
     // began counts too.
     void changed_around(const std::string &path, std::timespec since);
     std::timespec group_began() const { return group_began_; }
-    // The same for one that a program has made in a hidden place, and that gets this name when the group ends.
+    // The same for one that a program has made in a hidden place, and that gets this name when the group
+    // ends.
     void take(const std::string &made, const std::string &name);
     // The command has read, or may have read, this file.
     void used(const std::string &path) { used_.insert(path); }

@@ -17,8 +17,8 @@
 #include <unordered_map>
 
 // Each directory of finished files has a file of its own here: pairs of texts, each with a null byte behind
-// it. The first pair is nothing and the directory, the others are a name and its mark, which begins with the
-// version of the file that has it. The last one of a name counts.
+// it. The first pair is nothing and the directory, the others are the name and version of a file, and its
+// mark.
 
 namespace
 {
@@ -38,13 +38,14 @@ place place_of(const std::string &file)
     return {std::move(directory), parts.file, gen_path({marks_folder(), number})};
 }
 
-// What takes a marked file's place has no mark, even within the same second.
+// What takes a marked file's place has no mark, even within the same second; nor does the mark of a file that
+// is to take its place hide its own.
 std::string version_of(const std::string &file)
 {
     struct stat status;
     return stat(file.c_str(), &status) != 0
                ? ""
-               : clv_strdup_printf("%llx.%llx.%lx ", static_cast<unsigned long long>(status.st_size),
+               : clv_strdup_printf("/%llx.%llx.%lx", static_cast<unsigned long long>(status.st_size),
                                    static_cast<unsigned long long>(status.st_mtim.tv_sec),
                                    status.st_mtim.tv_nsec);
 }
@@ -84,7 +85,7 @@ void finalize_marks_put(const std::string &file, const std::string &name, const 
     if (out.fd < 0 || fstat(out.fd, &status) != 0)
         return;
     const std::string begin = status.st_size ? "" : '\0' + where.directory + '\0',
-                      pair = begin + where.name + '\0' + version_of(file) + text + '\0';
+                      pair = begin + where.name + version_of(file) + '\0' + text + '\0';
     (void)!write(out.fd, pair.data(), pair.size()); // without it, the file is nobody's that we know
 }
 
@@ -106,11 +107,8 @@ std::string finalize_marks_get(const std::string &file)
     }
     if (last_read.end < status.st_size)
         last_read.end = read_marks(where.marks_file, last_read.end, last_read.texts);
-    const auto found = last_read.texts.find(where.name);
-    const std::string version = version_of(file);
-    return found != last_read.texts.end() && found->second.starts_with(version)
-               ? found->second.substr(version.size())
-               : "";
+    const auto found = last_read.texts.find(where.name + version_of(file));
+    return found == last_read.texts.end() ? "" : found->second;
 }
 
 void finalize_marks_tidy()

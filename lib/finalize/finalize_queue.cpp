@@ -404,22 +404,24 @@ void finalize_queue::end(finalize_row &row, const finalize_report &report)
 {
     worker_ = nullptr; // waits for its last steps
     const std::string job_id = row.job_id;
-    // A disk that has gone comes back: then the job goes on where it was. One that somebody has deleted does
-    // not.
-    finalize_job_request asked;
-    finalize_request_read(finalize_marker_file(job_id, MARKER_JOB), job_id, asked);
-    const bool is_deleted = !clv_exists(asked.job_file.c_str()) &&
-                            clv_is_dir(clv_split_path_file(asked.job_file).directory.c_str());
-    if (is_deleted)
-        finalize_give_up(job_id, row.capture_path);
-    for (const std::string &directory : {KVN_ENV.path_drx_finalize, row.capture_path})
-        if (report.status == FINALIZE_STATUS_ERROR && !is_deleted && !clv_is_dir(directory.c_str())) {
-            row.status = FINALIZE_STATUS_WAIT;
-            away_.insert(job_id);
-            tell(disk_trouble(directory).c_str());
-            show();
-            return;
+    const bool has_failed = report.status == FINALIZE_STATUS_ERROR;
+    for (const std::string &directory : {KVN_ENV.path_drx_finalize, row.capture_path}) {
+        if (!has_failed || clv_is_dir(directory.c_str()))
+            continue;
+        finalize_job_request asked;
+        finalize_request_read(finalize_marker_file(job_id, MARKER_JOB), job_id, asked);
+        if (!clv_exists(asked.job_file.c_str()) &&
+            clv_is_dir(clv_split_path_file(asked.job_file).directory.c_str())) {
+            finalize_give_up(job_id, row.capture_path); // somebody has deleted it
+            break;
         }
+        // A disk that has gone comes back: then the job goes on where it was.
+        row.status = FINALIZE_STATUS_WAIT;
+        away_.insert(job_id);
+        tell(disk_trouble(directory).c_str());
+        show();
+        return;
+    }
     const finalize_marker marker = marker_of(report.status);
     row.status = report.status;
     if (marker == MARKERS)
@@ -431,7 +433,6 @@ void finalize_queue::end(finalize_row &row, const finalize_report &report)
         finalize_request_read(finalize_marker_file(job_id, marker), job_id, request) == 0)
         row.image_path = request.image_path;
 
-    const bool has_failed = report.status == FINALIZE_STATUS_ERROR;
     if (has_failed) {
         const std::string name = (row.job_name.empty() ? job_id : row.job_name) + ": ";
         const std::string reason = report.reason.empty() ? "" : ". " + report.reason;

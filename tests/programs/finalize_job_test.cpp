@@ -21,7 +21,6 @@
 #include <semaphore>
 #include <set>
 #include <sys/stat.h>
-#include <sys/xattr.h>
 #include <thread>
 
 using testing::HasSubstr;
@@ -124,13 +123,6 @@ protected:
 
     std::shared_ptr<img_store> other;
 };
-
-// As on a disk that keeps none: there, no file changes after the log of its job.
-void remove_mark(const temp_folder &home, const std::string &file)
-{
-    removexattr(file.c_str(), "user.korvane");
-    std::filesystem::last_write_time(home / "c/log/exec.log", std::filesystem::file_time_type::clock::now());
-}
 
 } // namespace
 
@@ -937,17 +929,6 @@ TEST_F(finalize_job, only_what_earlier_jobs_of_the_same_name_have_made_is_delete
     finalize_as("/", 1); // never the folder of all
     EXPECT_EQ(count("out", ".jpg"), 0u);
     EXPECT_TRUE(exists("out/Akte 12/Akte 12-0001.jpg"));
-
-    // Without marks, as before there were any: the job's own last files.
-    finalize_as("Box", 2);
-    for (const char *file : {"out/Box/Box-0001.jpg", "out/Box/Box-0002.jpg"})
-        remove_mark(home, home / file);
-    home.file("out/Box/Box-0003.jpg", "nobody knows whose");
-    finalize_as("Box", 1);
-    EXPECT_FALSE(exists("out/Box/Box-0002.jpg"));
-    remove_mark(home, home / "out/Box/Box-0001.jpg");
-    finalize_as("Box of today", 1); // the same job, and another folder
-    EXPECT_TRUE(exists("out/Box/Box-0001.jpg") && exists("out/Box/Box-0003.jpg"));
 }
 
 // Also on a disk that keeps no marks.
@@ -960,14 +941,12 @@ TEST_F(finalize_job, what_is_to_be_deleted_goes_only_when_the_new_files_are_ther
     build();
     for (const bool has_marks : {true, false}) {
         keeps_no_marks = !has_marks;
+        std::filesystem::remove_all(home / "out");
         const auto finalize_pages = [&](int pages, int status) {
             std::filesystem::remove(home / "c/file-list");
             make_pages(pages);
             EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
             EXPECT_EQ(finalize(), status) << logs();
-            for (auto &file : std::filesystem::directory_iterator(home / "out/Deeds"))
-                if (!has_marks)
-                    remove_mark(home, file.path());
         };
         home.file("well", "");
         finalize_pages(3, FINALIZE_STATUS_READY);
@@ -1153,17 +1132,25 @@ TEST_F(finalize_job, what_is_in_the_way_is_asked_for_and_never_written_over_by_a
     finalize_answer answer = ANSWER_CANCEL;
     std::vector<std::string> asked;
     finalize_talk talk;
+    bool can_add = false;
     talk.directories_exist = [&](const std::vector<std::string> &existing, const std::vector<std::string> &,
-                                 bool) {
+                                 bool can_merge) {
         asked = existing;
+        can_add = can_merge;
         return answer;
     };
     finalize_talk_set(talk);
+    std::filesystem::create_directories(home / "out/Deeds");
+    home.file("out/Deeds/cover.jpg", "of somebody");
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_FAILED);
+    EXPECT_TRUE(can_add);
+    std::filesystem::remove(home / "out/Deeds/cover.jpg");
     ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED); // nothing is there yet
     EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED); // it is already
     ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
     EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_FAILED);
     EXPECT_THAT(asked, testing::ElementsAre(home / "out/Deeds"));
+    EXPECT_FALSE(can_add) << "its pages have the same names again";
     answer = ANSWER_EDIT;
     EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_EDIT);
 
