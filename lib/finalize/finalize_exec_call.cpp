@@ -1,6 +1,7 @@
 #include "finalize/finalize_exec_run.h"
 
 #include "config/global_prop.h"
+#include "finalize/finalize_maker.h"
 #include "finalize/finalize_pictures.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -276,9 +277,13 @@ int run::keep(const finalize_in_place &files)
     return files.keep() ? 0 : FINALIZE_ERR_COPY;
 }
 
-// The copies go now: another command may change the same file.
+// The copies go now: another command may change the same file. Before that, a run that goes on after a kill
+// has to know it as its own.
 int run::end_in_place(const finalize_command &command, const finalize_in_place &files)
 {
+    for (const std::string &file : command.files())
+        if (journal_.is_own(file))
+            finalize_mark(file, job_.request);
     journal_.done(command.at);
     const int error = page_.is_beside_others() ? 0 : journal_.settle(); // cut off, such a page makes it anew
     if (!error)

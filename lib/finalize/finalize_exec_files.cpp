@@ -34,8 +34,9 @@ int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outp
             return FINALIZE_ERR_OPEN_FILE;
         }
         if (is_for_user(output) && journal_.is_others(output)) {
+            const std::string text = others_text(output);
             errno = 0;
-            return fail(FINALIZE_ERR_DOUBLE_NAME, {}, others_text(output));
+            return fail(FINALIZE_ERR_DOUBLE_NAME, {}, text);
         }
     }
     const int error = ends_beside ? 0 : journal_.begin(kind, outputs);

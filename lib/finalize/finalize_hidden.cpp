@@ -130,7 +130,8 @@ void finalize_in_place::forget() const
 void finalize_put_back(const std::string &job_id, const std::string &capture_path)
 {
     const std::string list = list_of(job_id);
-    if (!clv_exists(list.c_str()))
+    const int position = finalize_read_pos(gen_path({capture_path, FINALIZE_JOB_FILE}).c_str());
+    if (position < 0 && !clv_exists(list.c_str())) // it has not begun
         return;
     process_end_owned(capture_path); // or what a killed run had started goes on writing
     const std::string texts = clv_read_file(list.c_str()).value_or("");
@@ -142,7 +143,6 @@ void finalize_put_back(const std::string &job_id, const std::string &capture_pat
     const std::string job_name = folders.front();
     folders.erase(folders.begin());
 
-    const int position = finalize_read_pos(gen_path({capture_path, FINALIZE_JOB_FILE}).c_str());
     std::vector<std::pair<int, std::filesystem::path>> changed; // by which command, and what it has found
     std::error_code error;
     for (const std::string &folder : folders)
@@ -150,7 +150,8 @@ void finalize_put_back(const std::string &job_id, const std::string &capture_pat
             if (const int at = atoi(entry.path().filename().c_str());
                 entry.path().extension() == BEFORE && at > position)
                 for (const auto &before : std::filesystem::directory_iterator(entry, error))
-                    changed.emplace_back(at, before);
+                    if (before.path().extension() != ".tmp" || before.path().filename().string()[0] != '.')
+                        changed.emplace_back(at, before); // else half a copy, and the file has not changed
     // Unless another job has the name now. The first command has found what was there before all of them.
     std::ranges::sort(changed, std::greater());
     for (const auto &[at, before] : changed) {

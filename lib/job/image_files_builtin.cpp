@@ -64,7 +64,9 @@ constexpr char TESSERACT_MPAGE_INIT[] = R"(  string  tesseract_mpage_language_1 
                                         R"(  string  tesseract_mpage_tmp_path   = "c:/tmp";)"
                                         "\n";
 constexpr char TESSERACT_MPAGE_PREFIX[] =
-    R"(  __pdftk_mpage_prefix__(pdftk_exe, capture_path_tmp, tesseract_mpage_full_path, )"
+    R"(  sprintf(tesseract_mpage_tmp_path, "%s/tesseract/all.pdf", capture_path_tmp);)" // see finish_document
+    "\n"
+    R"(  __pdftk_mpage_prefix__(pdftk_exe, capture_path_tmp, tesseract_mpage_tmp_path, )"
     R"(tesseract_mpage_data_file);)"
     "\n";
 constexpr char TESSERACT_MPAGE_ENTRY[] =

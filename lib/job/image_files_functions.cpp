@@ -62,9 +62,9 @@ struct ocr_function {
 };
 constexpr ocr_function OCR_FUNCTIONS[] = {
     {1, "tesseract_single_page",
-     R"(  fprintf(__var_finalize_cmd_fp__, "call unicode 0 0 \"%s\" \"\\\"%s\\\" \\\"%s\\\" \\\"%s\\\" )"
-     R"(-l %s+%s pdf\"\n", tesseract_full_path, tesseract_exe, image_src_org, )"
-     R"(remove_extension(tesseract_full_path), tesseract_language_1, tesseract_language_2);)"},
+     R"(  fprintf(__var_finalize_cmd_fp__, "call unicode 0 0 \"%s.pdf\" \"\\\"%s\\\" \\\"%s\\\" \\\"%s\\\" )"
+     R"(-l %s+%s pdf\"\n", __vr_tmp_path__, tesseract_exe, image_src_org, __vr_tmp_path__, )"
+     R"(tesseract_language_1, tesseract_language_2);)"},
     {3, "tesseract_multi_page_prepare",
      R"(  sprintf(tesseract_mpage_tmp_path, "%s/tesseract/%s.pdf", capture_path_tmp, file_id);)"
      "\n"
@@ -80,29 +80,36 @@ constexpr ocr_function OCR_FUNCTIONS[] = {
 };
 
 // Text recognition writes documents without metadata: they get what all files of the page have, in the packet
-// and, for readers that look only there, in their dictionary. ExifTool would stop at what a killed one has
-// left beside the document.
-std::string add_metadata(const char *document, const char *packet, const char *in_folder = "")
+// and, for readers that look only there, in their dictionary.
+std::string add_metadata(const char *document, const char *ending, const char *packet,
+                         const char *in_folder = "")
 {
     return "  if(strcmp(meta_data_string, \"<NoMetaDataSet></NoMetaDataSet>\") != 0) {\n" +
-           custom_printf("fprintf(__var_finalize_cmd_fp__, ")
-               .text("delete_file \"")
-               .value("%:str:s", document)
-               .text("_exiftool_tmp\"\n")
-               .statement() +
-           '\n' +
            custom_command("tesseract_metadata", " delete_dst=0")
                .program_of("exiftool_exe")
-               .source(document)
-               .output(document)
+               .source(document, ending)
+               .output(document, ending)
                .options("-charset filename=utf8 -overwrite_original -tagsfromfile")
                .argument("", packet, in_folder)
                .options("-XMP:all -PDF:Title<XMP-dc:Title -PDF:Author<XMP-dc:Creator "
                         "-PDF:Subject<XMP-dc:Description -PDF:Keywords<XMP-pdf:Keywords "
                         "-PDF:Creator<XMP-xmp:CreatorTool")
-               .argument("", document)
+               .argument("", document, ending)
                .statement() +
            "\n  }\n";
+}
+
+// Only then it is the user's.
+std::string finish_document(const char *document, const char *ending, const char *file)
+{
+    return custom_printf("fprintf(__var_finalize_cmd_fp__, ")
+               .text("copy \"")
+               .value("%:str:s", document)
+               .text(std::string(ending) + "\" \"")
+               .value("%:str:s", file)
+               .text("\"\n")
+               .statement() +
+           '\n';
 }
 
 clv_index_entry function(const std::string &name, const std::string &body, int call_typ = INDEX_CALL_NONE)
@@ -326,13 +333,19 @@ private:
             return;
         clv_index_list own = list_;
         function_file_read(own, gen_path({files_.job_path, "functions"}));
-        if (std::ranges::find(own, row->name, &clv_index_entry::func) != own.end())
+        const bool has_own = std::ranges::find(own, row->name, &clv_index_entry::func) != own.end();
+        if (format.multipage) {
+            if (!has_own)
+                postfix_ +=
+                    add_metadata("tesseract_mpage_tmp_path", "", "capture_path_tmp", "/info/multi-page.xmp");
+            postfix_ += finish_document("tesseract_mpage_tmp_path", "", "tesseract_mpage_full_path");
+        }
+        if (has_own)
             return;
         std::string body = row->body;
-        if (format.multipage)
-            postfix_ += add_metadata("tesseract_mpage_full_path", "capture_path_tmp", "/info/multi-page.xmp");
-        else
-            body += '\n' + add_metadata("tesseract_full_path", "meta_data_file");
+        if (!format.multipage)
+            body += '\n' + add_metadata("__vr_tmp_path__", ".pdf", "meta_data_file") +
+                    finish_document("__vr_tmp_path__", ".pdf", "tesseract_full_path");
         clv_index_list_append(list_, function(row->name, body));
     }
 

@@ -4,6 +4,8 @@
 #include "finalize/finalize_job.h"
 #include "finalize/start_exec.h"
 #include "job/custom_format.h"
+#include "job/job_names.h"
+#include "platform/data_path.h"
 #include "platform/process.h"
 #include "programs/installed.h"
 
@@ -57,6 +59,10 @@ protected:
                           0);
             }
         ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+        KVN_ENV.path_scripte = data_path("scripte");
+        job_index_fields fields;
+        fields.built_in = {"xmp_title"};
+        files.index_list = job_names_get_list(folder.path(), fields);
         make_pages(2);
         for (const char *text : {"Deed", "Bill of sale"})
             ASSERT_TRUE(process_run({"convert", "-size", "400x100", "xc:white", "-pointsize", "40",
