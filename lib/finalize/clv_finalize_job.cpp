@@ -367,15 +367,16 @@ private:
     bool can_merge()
     {
         const std::vector<std::string> documents = script_->file_check_list;
-        const auto pages = file_list_open(kvn_gen_file_list_path(request_.capture_path.c_str()).c_str());
-        if (pages)
-            file_list_foreach(*pages, 0, [this](int, const std::string &data) {
+        std::string first;
+        if (const auto pages = file_list_open(kvn_gen_file_list_path(request_.capture_path.c_str()).c_str()))
+            file_list_foreach(*pages, 0, [&first](int, const std::string &data) {
                 const auto page = img_list_record<img_list_entry>(data);
-                return page.flags & IMAGE_PRESENT
-                       ? name_get_image_info(*script_, img_list_text(page.image).c_str(),
-                                             request_.job_id.c_str()),
-                       1 : 0;
+                if (page.flags & IMAGE_PRESENT)
+                    first = img_list_text(page.image);
+                return first.empty() ? 0 : 1;
             });
+        if (!first.empty())
+            name_get_image_info(*script_, first.c_str(), request_.job_id.c_str());
         for (const char *function : {"__func_generate_display_names__", "__func_generate_file_check_list__"})
             exec(function);
         return std::ranges::none_of(std::exchange(script_->file_check_list, documents),

@@ -10,6 +10,7 @@
 #include "platform/descriptor.h"
 #include "platform/name_beside.h"
 #include "platform/process.h"
+#include "platform/replace_file.h"
 #include "platform/share_with_group.h"
 #include "platform/sync_files.h"
 
@@ -24,12 +25,45 @@
 namespace
 {
 
-constexpr std::string_view BEFORE = ".before";
+constexpr std::string_view HIDDEN = ".tmp-", BEFORE = ".before";
 
-// Texts with a null byte behind each: the job's name, and the folders.
 std::string list_of(const std::string &job_id)
 {
-    return gen_path({KVN_ENV.path_drx_finalize, job_id + ".finalize-hidden"});
+    return gen_path({KVN_ENV.path_drx_finalize, "hidden-" + job_id});
+}
+
+// Its file has a null byte behind each text.
+struct hidden_list {
+    std::string job_name;
+    std::vector<std::string> folders;
+};
+
+// Others may write there: whatever it names, only a folder that is called so is looked into, and goes.
+hidden_list read_list(const std::string &file)
+{
+    const std::string texts = clv_read_file(file.c_str()).value_or("");
+    hidden_list all = {texts.substr(0, texts.find('\0')), {}};
+    for (size_t at = all.job_name.size() + 1, end; (end = texts.find('\0', at)) != texts.npos; at = end + 1)
+        if (std::string folder = texts.substr(at, end - at);
+            clv_split_path_file(folder).file.starts_with(HIDDEN))
+            all.folders.push_back(std::move(folder));
+    return all;
+}
+
+// A folder that is on a disk that is away stays in the list: there may be something to put back.
+void shorten_list(const std::string &file)
+{
+    hidden_list all = read_list(file);
+    std::erase_if(all.folders, [](const std::string &folder) {
+        return !clv_exists(folder.c_str()) && clv_is_dir(directory_of(folder).c_str());
+    });
+    std::string texts = all.job_name + '\0';
+    for (const std::string &folder : all.folders)
+        texts += folder + '\0';
+    if (all.folders.empty())
+        unlink(file.c_str());
+    else
+        replace_file(file.c_str(), texts);
 }
 
 void put_back(const std::string &before, const std::string &file)
@@ -43,7 +77,9 @@ void put_back(const std::string &before, const std::string &file)
 } // namespace
 
 finalize_hidden::finalize_hidden(const std::string &command_file, const finalize_job_request &job)
-    : name_(".tmp-" + name_of_place(command_file)), list_(list_of(job.job_id)), job_name_(job.job_name)
+    : name_(std::string(HIDDEN) + name_of_place(command_file)),
+      list_(list_of(job.job_id)),
+      job_name_(job.job_name)
 {
 }
 
@@ -59,10 +95,13 @@ bool finalize_hidden::open(const std::string &file, const std::string &below)
 {
     const std::string folder = folder_of(file);
     if (!open_.contains(folder)) {
-        const std::string entry = (open_.empty() ? job_name_ + '\0' : "") + folder + '\0';
-        const descriptor list(make_file(list_, O_WRONLY | O_APPEND | (open_.empty() ? O_TRUNC : 0)));
-        if (list.fd < 0 || write(list.fd, entry.data(), entry.size()) != static_cast<ssize_t>(entry.size()) ||
-            (make_folder(folder) != 0 && errno != EEXIST))
+        const std::string entry = (clv_exists(list_.c_str()) ? "" : job_name_ + '\0') + folder + '\0';
+        const descriptor list(make_file(list_, O_WRONLY | O_APPEND));
+        if (list.fd < 0 || write(list.fd, entry.data(), entry.size()) != static_cast<ssize_t>(entry.size()))
+            return false;
+        std::error_code error; // a power failure may have left the folder without its entry
+        std::filesystem::remove_all(folder, error);
+        if (make_folder(folder) != 0 && errno != EEXIST)
             return false;
         open_.insert(folder);
         is_list_synced_ = false;
@@ -74,15 +113,14 @@ bool finalize_hidden::sync_list() { return is_list_synced_ || (is_list_synced_ =
 
 void finalize_hidden::close()
 {
-    if (open_.empty())
+    if (!clv_exists(list_.c_str()))
         return;
     std::erase_if(open_, [](const std::string &folder) {
         std::error_code stays;
         std::filesystem::remove_all(folder, stays);
         return !stays;
     });
-    if (open_.empty())
-        unlink(list_.c_str());
+    shorten_list(list_);
 }
 
 // ---- changed in place ----
@@ -134,18 +172,11 @@ void finalize_put_back(const std::string &job_id, const std::string &capture_pat
     if (position < 0 && !clv_exists(list.c_str())) // it has not begun
         return;
     process_end_owned(capture_path); // or what a killed run had started goes on writing
-    const std::string texts = clv_read_file(list.c_str()).value_or("");
-    std::vector<std::string> folders;
-    for (size_t at = 0, end; (end = texts.find('\0', at)) != texts.npos; at = end + 1)
-        folders.push_back(texts.substr(at, end - at));
-    if (folders.empty())
-        return;
-    const std::string job_name = folders.front();
-    folders.erase(folders.begin());
+    const hidden_list all = read_list(list);
 
     std::vector<std::pair<int, std::filesystem::path>> changed; // by which command, and what it has found
     std::error_code error;
-    for (const std::string &folder : folders)
+    for (const std::string &folder : all.folders)
         for (const auto &entry : std::filesystem::directory_iterator(folder, error))
             if (const int at = atoi(entry.path().filename().c_str());
                 entry.path().extension() == BEFORE && at > position)
@@ -159,14 +190,14 @@ void finalize_put_back(const std::string &job_id, const std::string &capture_pat
                           maker = finalize_maker_name(file);
         for (const std::string &half : finalize_halves(file))
             unlink(half.c_str());
-        if (maker.empty() || maker == job_name)
+        if (maker.empty() || maker == all.job_name)
             put_back(before, file);
     }
-    for (const std::string &folder : folders) {
+    for (const std::string &folder : all.folders) {
         sync_files({directory_of(folder)});
         std::filesystem::remove_all(folder, error);
     }
-    unlink(list.c_str());
+    shorten_list(list);
 }
 
 void finalize_give_up(const std::string &job_id, const std::string &capture_path, const std::string &keep_as)

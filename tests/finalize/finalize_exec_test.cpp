@@ -827,6 +827,9 @@ TEST_F(finalize_exec_test, what_a_killed_program_was_changing_is_whole_once_its_
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     kill_alone(pid); // its program goes on
     ASSERT_EQ(text("o/x"), "half\n");
+    std::filesystem::rename(folder / "o", folder / "away"); // as a disk whose server is off
+    finalize_give_up("7", folder / "c");
+    std::filesystem::rename(folder / "away", folder / "o");
     finalize_give_up("7", folder / "c");
     while (waitpid(-1, nullptr, 0) > 0) { // a program that was left would hold this up
     }
@@ -834,6 +837,15 @@ TEST_F(finalize_exec_test, what_a_killed_program_was_changing_is_whole_once_its_
     EXPECT_THAT(dir_list((folder / "o").c_str()), testing::UnorderedElementsAre("copy", "x"));
     for (const std::string &name : dir_list((folder / "c").c_str()))
         EXPECT_THAT(name, Not(HasSubstr("finalize.job")));
+}
+
+TEST_F(finalize_exec_test, only_hidden_folders_go_whatever_their_list_says)
+{
+    const std::string page = folder.file("o/x", "page");
+    std::ofstream(folder / "hidden-7") << "Deeds" << '\0' << folder / "o" << '\0';
+    finalize_give_up("7", folder / "c");
+    EXPECT_EQ(read_text(page), "page");
+    EXPECT_FALSE(exists("hidden-7"));
 }
 
 // It writes under the finished name itself, since nobody can tell it another one.

@@ -81,6 +81,7 @@ TEST_F(job_formats, every_built_in_format_gives_commands_that_finalize_reads)
     for (image_files_entry &entry : files.entries)
         entry.active = true;
     build();
+    set("__vr_tmp_path__", folder / "tmp/page");
     std::vector<call> calls = read_commands(commands(2));
     std::vector<std::string> outputs;
     for (const call &its : calls)
@@ -89,10 +90,11 @@ TEST_F(job_formats, every_built_in_format_gives_commands_that_finalize_reads)
     EXPECT_THAT(outputs,
                 testing::UnorderedElementsAre(
                     job + "-0001.jpg", "/job-name/preview/job-name-0001.jpg", job + "-0001.tif",
-                    job + "-0001.pdf", job + "-0001.pdf", "/tmp/tesseract/0000/0001.pdf", job + "-0002.jpg",
-                    "/job-name/preview/job-name-0002.jpg", job + "-0002.tif", job + "-0002.pdf",
-                    job + "-0002.pdf", "/tmp/tesseract/0000/0002.pdf", job + "-multi-page.tif",
-                    job + "-multi-page.pdf", "/tmp/tesseract-mpage.tmp", job + "-multi-page.pdf"));
+                    job + "-0001.pdf", "/tmp/page.pdf", job + "-0001.pdf", "/tmp/tesseract/0000/0001.pdf",
+                    job + "-0002.jpg", "/job-name/preview/job-name-0002.jpg", job + "-0002.tif",
+                    job + "-0002.pdf", "/tmp/page.pdf", job + "-0002.pdf", "/tmp/tesseract/0000/0002.pdf",
+                    job + "-multi-page.tif", job + "-multi-page.pdf", "/tmp/tesseract-mpage.tmp",
+                    "/tmp/tesseract/all.pdf", job + "-multi-page.pdf"));
     EXPECT_EQ(said, "");
     // What finalize looks for before it would overwrite anything.
     EXPECT_EQ(std::ranges::count(script->file_check_list, folder / "job-name/job-name-multi-page.tif"), 1);

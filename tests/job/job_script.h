@@ -171,6 +171,9 @@ protected:
                 EXPECT_TRUE(lex_get_int(*lex) && lex_get_int(*lex)) << text;
                 std::string output = string();
                 calls.push_back({output, gen_argv(string())});
+            } else if (command == "copy") {
+                std::string from = string(), to = string();
+                calls.push_back({to, {command, from, to}});
             } else if (command == "callext") {
                 while (!lex_take(*lex, ';') && clv_next_token(*lex).id != LEX_END) {
                 }
