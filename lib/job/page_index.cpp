@@ -95,20 +95,29 @@ int came_behind(kvn_cfg_item &values)
     return item ? name_cfg_number(*item).value_or(0) : 0;
 }
 
-// A field of numbers has no use for a text, but may take texts again.
-void keep_texts(kvn_cfg_item &own, kvn_cfg_item &now)
-{
-    for (const char *const storage : {"local", "persistent"})
-        kvn_cfg_var_foreach(own, storage, [&](const kvn_cfg_item &item) {
-            kvn_cfg_item *const number = kvn_cfg_search_item(now, std::string(storage) + '.' + item.name());
-            if (number && number->type == KVN_CFG_TYP_INT && name_cfg_text(*number) == "0" &&
-                item.type == KVN_CFG_TYP_STRING && !name_cfg_text(item).empty() && !name_cfg_number(item))
-                kvn_cfg_put(*number, KVN_CFG_TYP_STRING, item.value);
-        });
-}
-
 // Whether a counter is on is a matter of each page: who stops it there does not stop it on all others.
 bool is_switch(const std::string &field) { return field.starts_with("__"); }
+
+// What somebody has typed stays with its page, though its field has gone, counts by itself now, or takes only
+// numbers: whoever builds the form may change his mind.
+void keep_unused(kvn_cfg_item &own, kvn_cfg_item &now, const name_script &script)
+{
+    constexpr const char *TYPED[] = {"local", "persistent"};
+    for (const std::string storage : TYPED)
+        kvn_cfg_var_foreach(own, storage, [&](const kvn_cfg_item &item) {
+            const std::string text = name_cfg_text(item), &field = item.name();
+            if (text.empty() || text == "0" || is_switch(field))
+                return;
+            const name_sym *const variable = name_symtab_get(script.symtab, field);
+            if (!variable || variable->storage & NAME_EVOLVING)
+                kvn_cfg_put(*kvn_cfg_get_handle(now, storage + '.' + field), item.type, item.value);
+            else if (variable->value.type == NAME_INT && !name_cfg_number(item))
+                for (const std::string place : TYPED)
+                    if (kvn_cfg_item *const number = kvn_cfg_search_item(now, place + '.' + field);
+                        number && name_cfg_text(*number) == "0")
+                        kvn_cfg_put(*number, item.type, item.value);
+        });
+}
 
 // The variables of the script go on from the page before where this page does. Each such field, with the page
 // from which it has its value. A page that has gone, or stands elsewhere now, changes no value.
@@ -169,9 +178,12 @@ void page_index_rename(kvn_cfg_item &values, const index_renamed &renamed)
         kvn_cfg_item *group, *item;
     };
     std::vector<value_of_field> old;
+    std::set<std::string> taken; // what stands there is of fields that have gone
+    for (const auto &[before, now] : renamed)
+        taken.insert(now);
     const auto collect = [&](kvn_cfg_item &group) {
         kvn_cfg_var_foreach(group, "", [&](kvn_cfg_item &item) {
-            if (renamed.contains(item.name()))
+            if (renamed.contains(item.name()) || taken.contains(item.name()))
                 old.push_back({&group, &item});
         });
     };
@@ -183,7 +195,8 @@ void page_index_rename(kvn_cfg_item &values, const index_renamed &renamed)
     for (const auto &[group, item] : old)
         item->unlink();
     for (const auto &[group, item] : old) // two may have changed their names with each other
-        kvn_cfg_put(*kvn_cfg_get_handle(*group, renamed.at(item->name())), item->type, item->value);
+        if (const auto now = renamed.find(item->name()); now != renamed.end())
+            kvn_cfg_put(*kvn_cfg_get_handle(*group, now->second), item->type, item->value);
 }
 
 void page_index_take_over(kvn_cfg_item &values, const std::string &field, int previous)
@@ -246,10 +259,12 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
     name_symtab_put_val(script.symtab, "image_pos", position - 1);
     name_get_image_info(script, image.c_str(), job_id.c_str());
 
-    // The first page goes on from no other, and the local values of none.
+    // The first page goes on from no other, the local values of none, and a page that was there before its
+    // fields has nobody's values.
     kvn_cfg_values_to_symtab(*declared_, nullptr, script,
-                             previous ? unsigned{NAME_LOCAL}
-                                      : NAME_PERSISTENT | NAME_LOCAL | NAME_EVOLVING | NAME_PREVIOUS);
+                             !previous ? NAME_PERSISTENT | NAME_LOCAL | NAME_EVOLVING | NAME_PREVIOUS
+                             : is_new  ? unsigned{NAME_LOCAL}
+                                       : NAME_PERSISTENT | NAME_LOCAL);
     auto load = [&](kvn_cfg &from, unsigned storage) {
         kvn_cfg_values_to_symtab(from, group, script, storage);
     };
@@ -282,7 +297,7 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
         kvn_cfg_set(*kvn_cfg_get_handle(values->root, id), value.type, value.value);
     });
     kvn_cfg_item &mine = values_of(*values);
-    keep_texts(values_of(*own), mine);
+    keep_unused(values_of(*own), mine, script);
     bool has_fields = false;
     kvn_cfg_var_foreach(mine, "persistent", [&](const kvn_cfg_item &item) {
         has_fields = has_fields || !is_switch(item.name());

@@ -97,16 +97,22 @@ std::optional<int32_t> name_cfg_number(const kvn_cfg_item &item)
 
 int kvn_cfg_values_to_symtab(kvn_cfg &cfg, const char *prefix, name_script &script, unsigned mask)
 {
-    auto load = [&](const kvn_cfg_item &item) {
-        if (name_sym *const sym = name_symtab_get(script.symtab, item.name()))
-            take(script, *sym, item);
+    const auto load = [&](const std::string &group, unsigned passed_over = 0) {
+        return kvn_cfg_var_foreach(cfg.root, group, [&](const kvn_cfg_item &item) {
+            if (name_sym *const sym = name_symtab_get(script.symtab, item.name());
+                sym && !(sym->storage & passed_over))
+                take(script, *sym, item);
+        });
     };
     if (mask == 0)
-        return kvn_cfg_var_foreach(cfg.root, prefix ? prefix : "", load);
+        return load(prefix ? prefix : "");
     int result = 0;
-    for (const name_id &group : GROUPS)
-        if (mask & static_cast<unsigned>(group.id))
-            result += kvn_cfg_var_foreach(cfg.root, under(prefix, group.name), load);
+    for (const name_id &group : GROUPS) {
+        const auto storage = static_cast<unsigned>(group.id);
+        if (mask & storage) // what counts by itself now may have been a field that somebody has filled in
+            result += load(under(prefix, group.name),
+                           storage & (NAME_LOCAL | NAME_PERSISTENT) ? unsigned{NAME_EVOLVING} : 0);
+    }
     return result;
 }
 

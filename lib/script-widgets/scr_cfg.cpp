@@ -123,7 +123,7 @@ std::string number_of(kvn_cfg_item &root, const std::string &id, int otherwise)
 {
     const kvn_cfg_item *const item = kvn_cfg_search_item(root, id);
     return std::to_string(item && item->type == KVN_CFG_TYP_STRING
-                              ? name_cfg_number(*item).value_or(otherwise)
+                              ? name_cfg_number(*item).value_or(0) // as names have it
                               : kvn_cfg_id_get_int(root, id, otherwise));
 }
 

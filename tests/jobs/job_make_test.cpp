@@ -28,7 +28,9 @@
 #include <cerrno>
 #include <chrono>
 #include <cstdio>
+#include <deque>
 #include <glib.h>
+#include <random>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <thread>
@@ -204,7 +206,7 @@ class titled_job : public jobs_home
 protected:
     struct field {
         const char *id, *variable;
-        int type = INDEX_STRING, element = ELEMENT_ENTRY;
+        int type = INDEX_STRING, element = ELEMENT_ENTRY, storage = 2;
     };
     titled_job()
     {
@@ -218,13 +220,13 @@ protected:
     static void set_fields(const std::string &files, const std::vector<field> &fields)
     {
         const kvn_script_ptr form = index_script_new(true);
-        for (const auto &[id, variable, type, element] : fields) {
+        for (const auto &[id, variable, type, element, storage] : fields) {
             auto item = std::make_unique<kvn_script_item>();
             item->element = index_element_get(element).widget;
             kvn_script_item_add_attr(*item, ATTR_STRING, "var", variable);
             kvn_script_item_add_attr(*item, ATTR_STRING, "remote_id", id);
             kvn_script_set_int(*item, "data_typ", type);
-            kvn_script_set_int(*item, "storage_class", 2);
+            kvn_script_set_int(*item, "storage_class", storage);
             index_element_add_code(*item, element, variable, type, {});
             kvn_script_item_add_child(*index_script_get_fields(*form, true), std::move(item));
         }
@@ -272,6 +274,94 @@ TEST_F(titled_job, keeps_what_was_typed_whatever_becomes_of_its_fields)
     value("title");
     save({{"1", "title"}});
     EXPECT_EQ(value("title"), "Omega");
+}
+
+// Who builds the form changes his mind, and saves it at any moment.
+TEST_F(titled_job, keeps_what_was_typed_in_whatever_order_its_fields_change)
+{
+    constexpr field TEXT{}, NUMBER{"", "", INDEX_INT, ELEMENT_SPIN},
+        COUNTER{"", "", INDEX_INT, ELEMENT_COUNTER, 3};
+    constexpr const char *NAMES[] = {"title", "year", "place", "box", "writer", "folio"};
+    struct typed_field : field {
+        std::string typed[2]; // at each page
+        bool is_new = false;
+    };
+    std::vector<typed_field> fields = {{{"1", "title"}, {"Omega", ""}}};
+    std::deque<std::string> ids;
+    std::mt19937 dice(1);
+    const auto any = [&dice](size_t count) { return dice() % count; };
+    const auto free_name = [&] {
+        return *std::ranges::find_if(NAMES, [&](const std::string_view name) {
+            return std::ranges::find(fields, name, &typed_field::variable) == fields.end();
+        });
+    };
+    std::string done;
+    const auto change = [&] {
+        const size_t what = fields.empty() ? 0 : any(6), which = fields.empty() ? 0 : any(fields.size());
+        if (what == 0 && fields.size() < std::size(NAMES) - 1) {
+            ids.push_back(std::to_string(ids.size() + 2));
+            fields.push_back({{ids.back().c_str(), free_name()}, {}, true});
+            done += "add " + std::string(fields.back().variable) + '\n';
+            return;
+        }
+        typed_field &one = fields[which];
+        done += one.variable;
+        if (what == 1) {
+            fields.erase(fields.begin() + static_cast<long>(which));
+            done += " goes\n";
+        } else if (what == 2) {
+            one.variable = free_name();
+            done += std::string(" is called ") + one.variable + '\n';
+        } else if (what == 3) {
+            std::swap(one.variable, fields[any(fields.size())].variable);
+            done += std::string(" changes its name with ") + one.variable + '\n';
+        } else {
+            const field &kind = what == 4 ? TEXT : any(2) ? NUMBER : COUNTER;
+            one.type = kind.type;
+            one.element = kind.element;
+            one.storage = kind.storage == 3 ? 3 : 1 + static_cast<int>(any(2));
+            done += " is element " + std::to_string(one.element) + ", kept as " +
+                    std::to_string(one.storage) + '\n';
+        }
+    };
+    const auto value_at = [this](int page, const field &one) {
+        const auto values = kvn_cfg_read((job.capture + "/cmd/" + img_mng_gen_file_id(page)).c_str());
+        const kvn_cfg_item *const item = kvn_cfg_search_item(
+            values->root,
+            std::string("default.") + (one.storage == 1 ? "persistent." : "local.") + one.variable);
+        return !item ? "none" : name_cfg_text(*item) == "0" ? "" : name_cfg_text(*item);
+    };
+
+    std::filesystem::remove(directory + "/image-names"); // which uses one
+    for (int i = 0; i < 40 && !HasFailure(); ++i) {
+        for (size_t changes = 1 + any(3); changes; --changes)
+            change();
+        job_files files;
+        ASSERT_TRUE(files.load(directory));
+        set_fields(files.path(), {fields.begin(), fields.end()});
+        ASSERT_EQ(job_make_save(files, job), "") << done;
+        const auto store = img_store_open(job.capture).store;
+        img_names names;
+        ASSERT_EQ(names.load(store, job.id), "");
+        file_list_calc_nth(*store->list);
+        for (typed_field &one : fields) {
+            if (one.element == ELEMENT_COUNTER)
+                continue;
+            const bool is_new = std::exchange(one.is_new, false), is_typed = any(3) == 0;
+            const int number = static_cast<int>(any(1000)) + 1;
+            for (const int page : {1, 2}) {
+                std::string &typed = one.typed[page - 1];
+                if (is_new) // it has what one of its name had that has gone
+                    typed = value_at(page, one);
+                EXPECT_EQ(value_at(page, one), typed) << done << one.variable << " of page " << page;
+                if (!is_typed)
+                    continue;
+                typed = (one.type == INDEX_INT || any(2) ? "" : "No. ") + std::to_string(number + page);
+                ASSERT_EQ(img_page_set_results(*store, page, {{one.variable, typed}}), 0);
+                done += typed + " is typed into " + one.variable + '\n';
+            }
+        }
+    }
 }
 
 TEST_F(titled_job, never_has_the_values_of_its_pages_under_the_name_of_another_field)

@@ -78,7 +78,7 @@ TEST(scr_cfg, a_field_may_become_another_kind_of_field_and_loses_no_value)
     };
     form.open("string Year \"1842\" int Box 17 string Place \"Wien\" int Page 1843 string Code \"A-17\" "
               "string Town \"Steyr\" group evolving { int Sheet 12 }");
-    EXPECT_EQ(values(true), "1842 17 7! 100! A-1! ! ") << "what does not fit is told";
+    EXPECT_EQ(values(true), "1842 17 0! 100! A-1! ! ") << "what does not fit is told";
     EXPECT_EQ(form.at("Sheet").value, "12");
     EXPECT_EQ(form.store(), 0);
     EXPECT_EQ(values(false), "1842 17 Wien! 1843! A-17! Steyr! ") << "and stays";
