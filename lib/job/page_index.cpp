@@ -235,6 +235,22 @@ std::string page_index::text_of(const std::string &path)
     return read(path);
 }
 
+void page_index::set_last(worked_out page)
+{
+    std::lock_guard lock(mutex_);
+    last_ = std::move(page);
+}
+
+std::shared_ptr<kvn_cfg> page_index::values_at(int slot, const std::function<std::string()> &path)
+{
+    {
+        std::lock_guard lock(mutex_);
+        if (last_.slot == slot)
+            return last_.values;
+    }
+    return kvn_cfg_from_mem(text_of(path()));
+}
+
 bool page_index::img_mng_file_list_nth_func(name_script &script, const std::string &job_id, file_list &list,
                                             int previous, int slot, int position)
 {
@@ -248,9 +264,9 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
                first = is_new || !previous
                            ? kvn_cfg_from_mem(read(gen_path({script.job_files_path, "page-index"})))
                            : own,
-               before = previous
-                            ? kvn_cfg_from_mem(text_of(gen_path({script.cmd_path, image_of(list, previous)})))
-                            : first;
+               before = !previous ? first : values_at(previous, [&] {
+                   return gen_path({script.cmd_path, image_of(list, previous)});
+               });
     if (!own || !first || !before) {
         LogPrint(LOG_TIME, "file_list_nth_func: ERROR open >%s<\n", path.c_str());
         return true;
@@ -308,6 +324,7 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
         kvn_cfg_id_set_int(mine, CAME_BEHIND, behind);
     for (const auto &[field, from] : going_on)
         set_taken(mine, field, from);
+    set_last({slot, values});
     std::string now = kvn_cfg_write_text(*values);
     if (now == text)
         return counts_pages_;
@@ -350,6 +367,7 @@ void page_index::sync_new()
 
 void page_index::store()
 {
+    set_last({}); // others may change it from now on
     std::map<std::string, std::string> texts;
     {
         std::lock_guard lock(mutex_);

@@ -38,7 +38,13 @@ private:
     struct changed_text {
         std::string before, now;
     };
+    struct worked_out {
+        int slot = 0;
+        std::shared_ptr<kvn_cfg> values;
+    };
     std::string text_of(const std::string &path);
+    void set_last(worked_out page);
+    std::shared_ptr<kvn_cfg> values_at(int slot, const std::function<std::string()> &path);
     void keep(const std::string &path, const std::string &before, std::string now);
     void sync_new();
 
@@ -46,6 +52,7 @@ private:
     const bool counts_pages_; // its values depend on where a page stands, or on how many there are
     std::mutex mutex_;
     std::map<std::string, changed_text> changes_; // by the files' paths
+    worked_out last_;                             // of this walk: the next page goes on from it
     std::vector<std::string> new_;                // files that are not synced yet
     bool syncs_ = false;
     std::future<void> syncing_; // the last member: it uses the others
