@@ -96,6 +96,15 @@ int exif_orientation(const jpeg_decompress_struct &info)
     return 1;
 }
 
+// Without them nobody can show a single pixel.
+bool has_tables(const jpeg_decompress_struct &info)
+{
+    return std::all_of(info.cur_comp_info, info.cur_comp_info + info.comps_in_scan, [&](const auto *colour) {
+        const int table = colour->quant_tbl_no;
+        return table >= 0 && table < NUM_QUANT_TBLS && info.quant_tbl_ptrs[table];
+    });
+}
+
 bool jpeg_decoder::read_header(img_file &file, clv_img_header &header)
 {
     bool read = escape.run([&] {
@@ -106,7 +115,7 @@ bool jpeg_decoder::read_header(img_file &file, clv_img_header &header)
         jpeg_save_markers(&info, JPEG_APP0 + 2, 0xffff); // its colour profile
         jpeg_read_header(&info, TRUE);
     });
-    if (!read)
+    if (!read || !has_tables(info))
         return false;
     header.width = static_cast<int>(info.image_width);
     header.height = static_cast<int>(info.image_height);

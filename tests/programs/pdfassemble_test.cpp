@@ -595,6 +595,16 @@ TEST_F(pdfassemble_program, no_page_is_cut_off_unnoticed)
     }
 }
 
+TEST_F(pdfassemble_program, a_jpeg_file_that_nobody_can_show_is_no_page)
+{
+    write_jpeg(folder / "a.jpg", PAGE);
+    std::string data = read_text(folder / "a.jpg");
+    data[data.find("\xff\xdb") + 4] = 3; // its first table is now one that no colour uses
+    folder.file("a.jpg", data);
+    EXPECT_EQ(pdfassemble({"-outfile", output, "a.jpg"}), 1);
+    EXPECT_FALSE(std::filesystem::exists(output));
+}
+
 TEST_F(pdfassemble_program, a_damaged_fax_page_is_no_success)
 {
     write_tiff(folder / "good", PAGE,
