@@ -191,12 +191,18 @@ int clv_img_mng::take_back(bool all)
 {
     if (!still_has_current())
         return 1;
-    const int slot = current().slot, pages = count();
+    const int slot = current().slot, pages = count(), before = store->entry(slot).version - 1;
     std::vector<int> stay;
     store_edits();
+    const std::string drawn = all || before < 0
+                                  ? ""
+                                  : page_drawing_undo(clv_view_get_tool_root(current_view()), current().info,
+                                                      img_page_get_mask(*store, slot, before));
     if ((all && img_mng_purge_version_files(store, slot) != 0) ||
         img_mng_undo_version_files(store, slot, &stay) != 0)
         return tell_error(lang_get_string("img_mng", "ERROR: copy or rename file")), 1;
+    if (!all && before >= 0)
+        img_page_set_mask(*store, slot, before, drawn);
     refresh();
     if (count() != pages)
         tell_list();

@@ -291,6 +291,8 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
     for (size_t view = 0; view < next.size(); ++view) {
         view_place &place = views[view];
         const img_shown before = clv_img_view_get_shown(place.page);
+        if (next[view].is_changing && is_same_page(before, next[view]))
+            continue; // until its new picture is there, and what lies on that
         const bool is_other = !is_same_page(before, next[view]) || before.version != next[view].version ||
                               before.brought_by != next[view].brought_by;
         std::string mask = place.mask;

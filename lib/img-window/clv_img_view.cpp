@@ -231,8 +231,6 @@ void clv_img_view::show_picture(const img_shown &next, const std::string &mask)
     clv_view_set_image_pos(view, next.slot ? next.position : -1);
     const bool is_other = next.slot != shown.slot || next.capture != shown.capture || next.id != shown.id ||
                           next.version != shown.version || next.brought_by != shown.brought_by;
-    if (next.is_changing && !is_other) // its new picture comes soon
-        return;
     if (is_other || next.preview != shown.preview || next.image != shown.image ||
         (next.flags ^ shown.flags) & PLACEHOLDER_PRESENT) {
         // Where one of its files is missing, the other one is better than nothing.

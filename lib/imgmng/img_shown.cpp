@@ -66,8 +66,9 @@ img_shown look_at_page(const img_store &store, img_names &names, int position)
 
 img_shown img_show(const img_store &store, img_names &names, int position)
 {
+    constexpr uint32_t HAS_COME = PREVIEW_PRESENT | IMAGE_PRESENT | SPECIAL_PRESENT | PLACEHOLDER_PRESENT;
     img_shown page = look_at_page(store, names, position);
-    if (page.error.empty())
+    if (!page.slot || (page.error.empty() && page.flags & HAS_COME))
         return page;
     // Whoever changes a page takes its files away for a moment.
     if (const auto turn = img_turn::take_aside(store))

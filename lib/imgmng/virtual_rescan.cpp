@@ -118,7 +118,8 @@ private:
     img_raster_ptr make(const drx_set &set);
     bool put(const img_raster &picture, const drx_set &set, size_t number);
     bool write_info(const std::string &path, const img_raster &picture, const img_raster &preview,
-                    size_t number) const;
+                    const drx_set &set, size_t number) const;
+    int turn_of(const drx_set &set) const;
     void pause() const;
 
     const std::shared_ptr<img_store> &store_;
@@ -185,24 +186,29 @@ img_raster_ptr rescan_run::make(const drx_set &set)
     return changed_;
 }
 
+int rescan_run::turn_of(const drx_set &set) const
+{
+    if (!rescan_.picture.empty() || set.embedded.is_set() || set.crop.is_set() || set.rectify_count > 0 ||
+        slant_of(set) != 0)
+        return RESCAN_MOVES;
+    const int quarters = static_cast<int>(std::fmod(quarters_of(set) / 90, 4));
+    return (quarters + 4) % 4 + 4 * set.mirror;
+}
+
 bool rescan_run::write_info(const std::string &path, const img_raster &picture, const img_raster &preview,
-                            size_t number) const
+                            const drx_set &set, size_t number) const
 {
     auto info = kvn_cfg_from_mem(info_);
     if (!info) // a damaged one
         info = kvn_cfg_from_mem("");
     const int masked = rescan_.picture.empty() ? static_cast<int>(number + 1) : 0;
-    const std::pair<const char *, int> numbers[] = {{"image_width", picture.width},
-                                                    {"image_height", picture.height},
-                                                    {"image_x_dpi", picture.x_dpi},
-                                                    {"image_y_dpi", picture.y_dpi},
-                                                    {"preview_width", preview.width},
-                                                    {"preview_height", preview.height},
-                                                    {"format_id", IMG_TYPE_TIFF64},
-                                                    {"virtual_rescan", 1},
-                                                    {"virtual_rescan_time", static_cast<int>(time(nullptr))},
-                                                    {"image_par_set", masked},
-                                                    {"masking_counter", masked}};
+    const std::pair<const char *, int> numbers[] = {
+        {"image_width", picture.width},   {"image_height", picture.height},
+        {"image_x_dpi", picture.x_dpi},   {"image_y_dpi", picture.y_dpi},
+        {"preview_width", preview.width}, {"preview_height", preview.height},
+        {"format_id", IMG_TYPE_TIFF64},   {"virtual_rescan", 1},
+        {RESCAN_TURN, turn_of(set)},      {"virtual_rescan_time", static_cast<int>(time(nullptr))},
+        {"image_par_set", masked},        {"masking_counter", masked}};
     for (const auto &[name, value] : numbers)
         kvn_cfg_id_set_int(info->root, name, value);
     kvn_cfg_id_set_str(info->root, "format", "tif");
@@ -230,7 +236,7 @@ bool rescan_run::put(const img_raster &picture, const drx_set &set, size_t numbe
         return false;
     const img_raster_ptr preview =
         img_raster_read_reduced(image, set.preview_scale > 0 ? set.preview_scale : 4);
-    if (!preview || !img_raster_write(*preview, reduced) || !write_info(info, picture, *preview, number))
+    if (!preview || !img_raster_write(*preview, reduced) || !write_info(info, picture, *preview, set, number))
         return false;
     const auto now = static_cast<uint32_t>(time(nullptr));
     for (const auto &[typ, file] : {std::pair(PUT_INFO, info), {PUT_PREVIEW, reduced}, {PUT_IMAGE, image}})

@@ -28,6 +28,11 @@ struct virtual_rescan {
     std::function<std::string(const img_raster &before, const img_raster &now)> drawing = {};
 };
 
+// In the info file of the result, where its places are now: quarters clockwise, and 4 or 8 when it was then
+// mirrored, as drx_set has it; or that they have moved in another way.
+inline constexpr char RESCAN_TURN[] = "virtual_rescan_turn";
+constexpr int RESCAN_MOVES = -1;
+
 enum virtual_rescan_error {
     VIRTUAL_RESCAN_OK = 0,
     VIRTUAL_RESCAN_ERR_BUSY = 1,     // another change of the job runs

@@ -1,5 +1,6 @@
 #include "pages/page_drawing.h"
 
+#include "config/kvn_cfg.h"
 #include "finalize/finalize_err.h"
 #include "foundation/lang.h"
 #include "image/clv_img_load.h"
@@ -57,6 +58,22 @@ virtual_rescan page_drawing_turn(tool_root &tools, int slot, const page_turn &tu
             return tool_turn_page_str(drawn, turn, {before.width, before.height}, {now.width, now.height});
         };
     return rescan;
+}
+
+std::string page_drawing_undo(tool_root &tools, const std::string &info_file, const std::string &before)
+{
+    const auto info = kvn_cfg_read(info_file.c_str());
+    const int turn = info ? kvn_cfg_id_get_int(info->root, RESCAN_TURN, RESCAN_MOVES) : RESCAN_MOVES,
+              quarters = turn % 4, mirror = turn / 4;
+    if (turn == RESCAN_MOVES)
+        return before;
+    const std::string drawn = tool_gen_page_str(tools);
+    if (turn == 0) // what lay there was applied
+        return before + drawn;
+    const view_size now = tools.space.full, then = quarters % 2 ? view_size{now.height, now.width} : now;
+    // Who turns and mirrors a page twice has it as it was.
+    return tool_turn_page_str(drawn, {.rotation = 90 * (mirror ? quarters : 4 - quarters), .mirror = mirror},
+                              now, then);
 }
 
 std::string page_drawing_apply(const std::string &capture, const std::vector<int> &slots,

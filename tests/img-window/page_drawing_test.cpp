@@ -337,6 +337,38 @@ TEST_F(drawn_pages, no_page_leaves_without_what_covers_it_unless_somebody_wants_
     }
 }
 
+// Who takes back a change does not uncover what he has covered since.
+TEST_F(drawn_pages, what_was_drawn_since_stays_when_a_change_is_taken_back)
+{
+    const std::string first = "tool fill x=37 y=21 w=90 h=30 color=#000000;";
+    for (const std::string how : {"apply", "rot90", "rot180", "rot270", "hmirror", "vmirror"}) {
+        ASSERT_EQ(put({{240, 160}}), 1u);
+        settle();
+        clv_img_mng_move_goto(manager, file_list_used(*store()->list));
+        settle();
+        gray expected = load(at_slot());
+        const auto fill = [](gray &page, const view_area &area) {
+            for (int y = area.y; y < area.y + area.height; ++y)
+                for (int x = area.x; x < area.x + area.width; ++x)
+                    page.at(x, y) = 0;
+        };
+        fill(expected, {37, 21, 90, 30});
+        expected = turn(expected, how);
+        fill(expected, {5, 70, 20, 40});
+        expected = turn(expected, how == "rot90" ? "rot270" : how == "rot270" ? "rot90" : how);
+
+        draw("size fit=2 w=240 h=160;" + first);
+        do_tool(how.c_str());
+        GtkWidget *const view = clv_img_view_get_view(page_of(at_slot()));
+        const std::string size = "size fit=2 w=" + std::to_string(load(at_slot()).width) +
+                                 " h=" + std::to_string(load(at_slot()).height) + ';';
+        clv_view_set_save_str(view, (size + "tool fill x=5 y=70 w=20 h=40 color=#000000;").c_str(), false);
+        do_tool("undo");
+        do_tool("apply");
+        EXPECT_EQ(load(at_slot()), expected) << how;
+    }
+}
+
 // Also when the program is killed, or somebody else finalizes the job.
 TEST_F(drawn_pages, what_is_drawn_is_in_the_job_before_its_page_is_left)
 {
