@@ -1,5 +1,7 @@
+#include "../imgmng/bar_code_page.h"
 #include "config/global_prop.h"
 #include "config/kvn_cfg_job_dir.h"
+#include "dialog/wait_for.h"
 #include "finalize/clv_finalize_job.h"
 #include "finalize/finalize_marker.h"
 #include "finalize/finalize_queue.h"
@@ -11,6 +13,7 @@
 #include "imgmng/img_names.h"
 #include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
+#include "imgmng/scan_to_job.h"
 #include "job/convert_job.h"
 #include "job/job_exchange.h"
 #include "job/job_list.h"
@@ -23,6 +26,7 @@
 #include "naming/index_test.h"
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"
+#include "pages/page_zones.h"
 
 #include <atomic>
 #include <cerrno>
@@ -200,23 +204,14 @@ TEST_F(job_templates, count_from_page_to_page)
                 UnorderedElementsAre("Letters/1-7-1.jpg", "Letters/1-7-2.jpg", "Letters/2-7-3.jpg"));
 }
 
-// A job whose pages have a title.
-class titled_job : public jobs_home
+// A job with a form for its pages.
+class indexed_job : public jobs_home
 {
 protected:
     struct field {
         const char *id, *variable;
         int type = INDEX_STRING, element = ELEMENT_ENTRY, storage = 2;
     };
-    titled_job()
-    {
-        set_fields(directory, {{"1", "title"}});
-        std::ofstream(directory + "/image-names")
-            << "version=1\nImageNames { pdfassemble { int active 1 string name \"%s(title)\" } }\n";
-        EXPECT_EQ(job_make_change(job, {}), "");
-        add_pages(job, home, 2);
-        value("title", "Omega");
-    }
     static void set_fields(const std::string &files, const std::vector<field> &fields)
     {
         const kvn_script_ptr form = index_script_new(true);
@@ -231,6 +226,68 @@ protected:
             kvn_script_item_add_child(*index_script_get_fields(*form, true), std::move(item));
         }
         EXPECT_TRUE(index_script_write(*form, true, files + "/page-index-script"));
+    }
+};
+
+// From the bar codes of cover sheets into the folders of those who are meant.
+TEST_F(indexed_job, has_a_stack_where_its_cover_sheets_say_also_when_they_are_corrected)
+{
+    const job_place made = make("default", "Letters");
+    const std::string directory = kvn_cfg_gen_job_files_path(made.capture.c_str());
+    std::ofstream(directory + "/image-names")
+        << "version=1\nImageNames { image { int active 1 string name \"%s(barcode_3)/%d(page_number)\" } }\n";
+    set_fields(directory, {{"1", "barcode_3", INDEX_STRING, ELEMENT_ENTRY, 1}});
+    ASSERT_EQ(job_make_change(made, {}), "");
+    const auto scan = [&](const img_place &place, const std::vector<std::string> &codes) {
+        const auto store = img_store_open(made.capture).store;
+        store->new_page_mask = [] {
+            return "size fit=2 w=1200 h=120;tool barcode variable=\"barcode_3\" x=0 y=0 w=1000 h=60;";
+        };
+        std::vector<scanned_page> pages;
+        for (const std::string &code : codes) {
+            const std::string file =
+                home.file(std::to_string(pages.size()) + ".pgm",
+                          page_with(code.empty() ? std::vector<std::string>() : std::vector{code}));
+            pages.emplace_back();
+            for (const int typ : {PUT_PREVIEW, PUT_IMAGE})
+                pages.back().push_back(
+                    {.typ = typ, .file = file, .action = ACTION_COPY, .format = IMG_TYPE_PNM_P5});
+        }
+        EXPECT_EQ(scan_to_job_put(store, place, pages), codes.size());
+        std::string error = "not run";
+        wait_for(
+            [&](const std::stop_token &stop) { error = page_zones_finish(made.capture, stop, [](int) {}); });
+        EXPECT_EQ(error, "");
+    };
+    scan({}, {"Anna", "", "", "", "Carl", "", "", "Emil", "Emil", ""}); // Bert's is spoilt, Dora's missing
+    {
+        const auto store = img_store_open(made.capture).store;
+        img_names names;
+        ASSERT_EQ(names.load(store, made.id), "");
+        file_list_calc_nth(*store->list);
+        EXPECT_EQ(img_page_set_results(*store, 3, {{"barcode_3", "Bert"}}), 0);
+        EXPECT_EQ(img_mng_del(store, 8), 0); // one of the two
+    }
+    scan({PUT_INSERT, 6}, {"Dora"});
+    EXPECT_THAT(finalize(made, home / "images"),
+                UnorderedElementsAre("Letters/Anna/1.pgm", "Letters/Anna/2.pgm", "Letters/Bert/3.pgm",
+                                     "Letters/Bert/4.pgm", "Letters/Carl/5.pgm", "Letters/Carl/6.pgm",
+                                     "Letters/Dora/7.pgm", "Letters/Dora/8.pgm", "Letters/Emil/9.pgm",
+                                     "Letters/Emil/10.pgm"));
+}
+
+// A job whose pages have a title.
+class titled_job : public indexed_job
+{
+protected:
+    titled_job()
+    {
+        set_fields(directory, {{"1", "title"}});
+        std::ofstream(directory + "/image-names")
+            << "version=1\nImageNames { pdfassemble { int active 1 string name \"%s(title)\" } }\n";
+        EXPECT_EQ(job_make_change(job, {}), "");
+        add_pages(job, home, 2);
+        value("title", "Omega");
     }
     std::string value(const char *variable, const char *typed = nullptr) const // of the first page
     {

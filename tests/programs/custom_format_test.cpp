@@ -276,3 +276,49 @@ TEST_F(custom_format_export, documents_say_all_that_was_typed)
         EXPECT_THAT(info, ContainsRegex("Creator: +creator"));
     }
 }
+
+TEST_F(custom_format_export, pictures_say_all_that_was_typed)
+{
+    const struct {
+        const char *group, *tags;
+        words fields;
+    } groups[] = {
+        {"iptc",
+         "IPTC",
+         {"object_name", "by_line", "by_line_title", "copyright_notice", "caption_abstract", "writer_editor",
+          "headline", "special_instructions", "keywords", "supplemental_categories", "source", "credit",
+          "city", "sub_location", "province_state", "country", "org_trans_ref"}},
+        {"iptc_core",
+         "XMP-iptcCore",
+         {"country_code", "creator_city", "creator_country", "creator_address", "creator_postal_code",
+          "creator_region", "creator_work_email", "creator_work_telephone", "creator_work_url",
+          "intellectual_genre", "location", "scene", "subject_code"}},
+    };
+    std::string typed = "+exif:on+exif_artist:artist %s(user_text)+xmp_usage_terms:terms %s(user_text)";
+    for (const auto &[group, tags, fields] : groups) {
+        typed += std::string("+") + group + ":on";
+        for (size_t i = 0; i < fields.size(); ++i) // some may have 32 letters
+            typed +=
+                std::string("+") + group + '_' + fields[i] + ":no." + std::to_string(i) + " %s(user_text)";
+    }
+    for (const std::string format : {"jpeg", "tiff+tiff_metadata:on+tifftag_artist:artist %s(user_text)+"
+                                             "tifftag_copyright:rights %s(user_text)+"
+                                             "tifftag_document_name:name %s(user_text)"}) {
+        SCOPED_TRACE(format);
+        std::filesystem::remove_all(folder / "job-name");
+        export_pages("fileformat:" + format + typed, 1);
+        const std::string picture = result(format == "jpeg" ? "x.jpg" : "x.tif");
+        const auto tags_of = [&](const std::string &kind) {
+            return run_program({"exiftool", "-a", "-G1", "-" + kind + ":all", picture});
+        };
+        for (const auto &[group, tags, fields] : groups)
+            for (size_t i = 0; i < fields.size(); ++i)
+                EXPECT_THAT(tags_of(tags), HasSubstr(": no." + std::to_string(i) + ' ' + TYPED)) << fields[i];
+        EXPECT_THAT(tags_of("XMP-xmpRights"), HasSubstr(std::string(": terms ") + TYPED));
+        words values = {"artist"};
+        if (format != "jpeg")
+            values.insert(values.end(), {"rights", "name"});
+        for (const std::string &value : values)
+            EXPECT_THAT(tags_of("IFD0"), HasSubstr(": " + value + ' ' + TYPED));
+    }
+}
