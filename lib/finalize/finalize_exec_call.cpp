@@ -244,10 +244,9 @@ int run::report(const finalize_command &command, const finalize_program::outcome
     const std::string said = files.with_names(keep_output_of(call, true));
     if (job_.error_collection)
         return collect_error(last.error, said);
-    errno = 0;
-    return fail(last.error, command,
-                last.full + reason_of(call.arguments[0], said, last.why) + ", no >" + call.outputs.back() +
-                    '<');
+    return refuse(last.error, command,
+                  last.full + reason_of(call.arguments[0], said, last.why) + ", no >" + call.outputs.back() +
+                      '<');
 }
 
 // In the job's log, when it may be of use there.
@@ -388,10 +387,9 @@ int run::finalize_batch(finalize_command &command)
         return stopped;
     if (!child.ok() || (global_prop.debug_flags & DEBUG_FINALIZE))
         copy_to_log(log_file, "finalize_exec_batch script error text");
-    errno = 0;
     if (!child.ok())
-        return fail(FINALIZE_ERR_EXECUTE, command,
-                    full + reason_of("batch file", output_of(log_file), "it failed"));
+        return refuse(FINALIZE_ERR_EXECUTE, command,
+                      full + reason_of("batch file", output_of(log_file), "it failed"));
     journal_.changed_around(command.target, journal_.group_began());
     const int error = end_in_place(command, before);
     return error ? error : log_done("finalize_batch", command.target);

@@ -33,11 +33,8 @@ int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outp
             clv_log_print(log_, "ERROR(%d): write-protected >%s<\n", FINALIZE_ERR_OPEN_FILE, output.c_str());
             return FINALIZE_ERR_OPEN_FILE;
         }
-        if (is_for_user(output) && journal_.is_others(output)) {
-            const std::string text = others_text(output);
-            errno = 0;
-            return fail(FINALIZE_ERR_DOUBLE_NAME, {}, text);
-        }
+        if (is_for_user(output) && journal_.is_others(output))
+            return refuse(FINALIZE_ERR_DOUBLE_NAME, {}, others_text(output));
     }
     const int error = ends_beside ? 0 : journal_.begin(kind, outputs);
     if (error)
@@ -131,11 +128,10 @@ int run::may_give_up_pages(const finalize_command &command)
                       : lost_       ? FINALIZE_ERR_MISSING_FILES
                       : unknown_    ? FINALIZE_ERR_PARSE
                                     : 0;
-    errno = 0;
     if (error)
-        fail(error, command,
-             has_nothing ? "the pages stay: the job makes no files of them"
-                         : "the pages stay: not all could be finalized");
+        refuse(error, command,
+               has_nothing ? "the pages stay: the job makes no files of them"
+                           : "the pages stay: not all could be finalized");
     return error ? error : close_list(command);
 }
 
@@ -145,10 +141,9 @@ int run::close_list(const finalize_command &command)
 {
     if (std::exchange(is_list_closed_, true))
         return 0;
-    errno = 0;
     if (const std::string file = finalize_finished_in(job_.capture_path); !file.empty())
-        return fail(FINALIZE_ERR_DELETE_DIR, command,
-                    "the job stays: with its folder this finished file would go: " + file);
+        return refuse(FINALIZE_ERR_DELETE_DIR, command,
+                      "the job stays: with its folder this finished file would go: " + file);
     const std::string path = kvn_gen_file_list_path(job_.capture_path.c_str());
     clv_lock lock;
     if (!file_list_hold(path, lock, control_.stop))
@@ -176,9 +171,8 @@ int run::close_list(const finalize_command &command)
             return 0;
         set_closed(false); // somebody was just writing a value
     }
-    errno = 0; // of the files that were asked
-    return fail(FINALIZE_ERR_CHANGED, command,
-                "others have scanned into it or changed it: finalize it again");
+    return refuse(FINALIZE_ERR_CHANGED, command,
+                  "others have scanned into it or changed it: finalize it again");
 }
 
 int run::delete_dir(finalize_command &command)
@@ -387,10 +381,9 @@ int run::exec(finalize_command &command)
     if (int stopped = stop_test())
         return stopped;
     journal_.changed_around(command.target, journal_.group_began());
-    errno = 0;
     if (script_->error)
-        return fail(FINALIZE_ERR_FUNCTION, command,
-                    finalize_full_disk({}, {command.target}, working_folders()) + command.texts[0]);
+        return refuse(FINALIZE_ERR_FUNCTION, command,
+                      finalize_full_disk({}, {command.target}, working_folders()) + command.texts[0]);
     return clv_exists(command.target.c_str()) ? log_done("exec", command.target)
                                               : fail(FINALIZE_ERR_CREATE_FILE, command, "create file");
 }

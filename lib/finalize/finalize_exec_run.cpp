@@ -147,9 +147,11 @@ int run::unreadable(int error, const std::string &message)
 // errno, when it is not 0, tells the reason.
 int run::fail(int error, const finalize_command &command, const std::string &what)
 {
-    std::string text = what;
-    if (errno)
-        text += ": " + reason_text(command.target);
+    return refuse(error, command, errno ? what + ": " + reason_text(command.target) : what);
+}
+
+int run::refuse(int error, const finalize_command &command, std::string text)
+{
     for (const std::string &path : {command.source, command.target})
         if (!path.empty())
             text += " >" + path + '<';
@@ -257,9 +259,8 @@ int run::perform_all()
 // A token that is no command.
 int run::pass_over(const finalize_command &token)
 {
-    errno = 0;
     if (token.word == LEX_END)
-        return fail(FINALIZE_ERR_PARSE, token, "the command file is not complete");
+        return refuse(FINALIZE_ERR_PARSE, token, "the command file is not complete");
     if (token.word == '}') // of a "block"
         return 0;
     ++unknown_;

@@ -72,6 +72,7 @@ private:
     std::string reason_text(const std::string &written) const;
     std::string others_text(const std::string &file) const; // that another job has its name
     int fail(int error, const finalize_command &command, const std::string &what);
+    int refuse(int error, const finalize_command &command, std::string text); // for a reason of our own
 
     bool must_run_again(const command_row &row, const finalize_command &command);
     int begin_run();

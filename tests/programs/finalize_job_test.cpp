@@ -639,6 +639,10 @@ TEST_F(finalize_job, each_page_has_its_own_name_for_the_batch_file)
         ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
         EXPECT_EQ(count("out/Deeds", ".jpg"), 2u) << format;
     }
+    home.file("batch", "echo no stamp; exit 1\n");
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    EXPECT_THAT(logs(), HasSubstr(" batch file: no stamp >"));
 }
 
 TEST_F(finalize_job, a_job_is_deleted_when_its_files_are_there)
