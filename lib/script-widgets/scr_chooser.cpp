@@ -48,6 +48,7 @@ public:
                 gtk_combo_box_popup(GTK_COMBO_BOX(combo));
             return opens;
         });
+        kvn_script_signal_follow(self, {{"signal-script-user-changed", [this] { update(); }}});
     }
     virtual ~chooser() = default;
     void set_sensitive(bool on)
@@ -153,8 +154,7 @@ struct scr_templ_combo : chooser {
     explicit scr_templ_combo(GtkWidget *its_self) : chooser(its_self, 120)
     {
         kvn_script_signal_follow(self, {{"signal-script-templ-list-changed", [this] { list(); }},
-                                        {TEMPLATE_CHANGED, [this] { show_current(); }},
-                                        {"signal-script-user-changed", [this] { update(); }}});
+                                        {TEMPLATE_CHANGED, [this] { show_current(); }}});
         if (!signal_hook_hears(SET_TEMPLATE)) // once for all of these combos: it may ask for a login
             kvn_script_signal_follow(nullptr, {{SET_TEMPLATE, set_template}});
         list();
@@ -191,6 +191,7 @@ struct scr_scanner_combo : chooser {
         kvn_script_signal_follow(self, {{"signal-script-scanner-list-changed", [this] { list(); }},
                                         {SCANNER_CHANGED, [this] { show(kvn_scanner_cfg_get_chosen()); }}});
         list();
+        update();
         follow(SCANNER_CHANGED);
     }
     void list()
@@ -212,6 +213,7 @@ struct scr_scanner_combo : chooser {
         kvn_script_signal_record_add(SCANNER_CHANGED, id.c_str());
         kvn_script_signal_send({.name = SCANNER_CHANGED, .message = "connect=yes", .sender = self});
     }
+    bool is_permitted() const override { return modes_may_send("signal-kvn-scanner-select"); }
 };
 
 // ---- the view ----

@@ -38,8 +38,9 @@ int rows(GtkWidget *chooser)
 struct scr_chooser : testing::Test {
     scr_chooser()
     {
-        KVN_ENV.file_dst_modes_list = own.file(
-            "modes-list", "version=1 group \"UserMode\" { group \"ChangeTemplate\" { uint mask 1 } }");
+        KVN_ENV.file_dst_modes_list =
+            own.file("modes-list", "version=1 group \"UserMode\" { group \"ChangeTemplate\" { uint mask 1 } "
+                                   "group \"Scanner\" { uint mask 1 } }");
         KVN_ENV.file_dst_user_list = own.file("user-list", "version=1 group \"UserList\" { int enable 0 }");
         KVN_ENV.path_drx_job_templates = folder.path();
         KVN_ENV.path_cfg_scanner = scanners.path();
@@ -127,6 +128,18 @@ TEST_F(scr_chooser, a_chosen_scanner_is_kept_and_connected)
     gtk_combo_box_set_active(list_of(window.at("a")), 0);
     EXPECT_EQ(chosen(window.at("a")), "Vault");
     EXPECT_EQ(kvn_env_cfg_get_str("KvnProperties.ScannerId", ""), "0011223344");
+}
+
+TEST_F(scr_chooser, a_scanner_is_chosen_only_by_who_has_the_right)
+{
+    own.file("user-list", "version=1 group \"UserList\" { int enable 1 }");
+    modes_set_mode(MODE_OPERATOR);
+    layout window("item scanner_combo \"a\" { }");
+    GtkWidget *const list = GTK_WIDGET(list_of(window.at("a")));
+    EXPECT_FALSE(gtk_widget_get_sensitive(list));
+    modes_set_mode(MODE_SUPERVISOR);
+    kvn_script_signal_send("signal-script-user-changed");
+    EXPECT_TRUE(gtk_widget_get_sensitive(list));
 }
 
 TEST_F(scr_chooser, a_view_is_listed_once_and_holds_from_now_on)
