@@ -53,6 +53,17 @@ finalize_status real_status(const finalize_row &row)
     return row.has_ended() ? row.status : FINALIZE_STATUS_ABORTED;
 }
 
+// Leaves room in a line for what is said of the job.
+std::string short_name(const std::string &job_name)
+{
+    constexpr long LONGEST = 32; // characters
+    const std::string name = clv_str_valid(job_name);
+    const char *const end = g_utf8_strlen(name.c_str(), -1) > LONGEST
+                                ? g_utf8_offset_to_pointer(name.c_str(), LONGEST - 1)
+                                : nullptr;
+    return end ? std::string(name.c_str(), end) + "…" : name;
+}
+
 std::string lock_file() { return finalize_queue_lock(g_get_user_name()); }
 
 // Copies and logs; the job's own files lie elsewhere.
@@ -434,9 +445,9 @@ void finalize_queue::end(finalize_row &row, const finalize_report &report)
         row.image_path = request.image_path;
 
     if (has_failed) {
-        const std::string name = (row.job_name.empty() ? job_id : row.job_name) + ": ";
+        const std::string name = row.job_name.empty() ? job_id : short_name(row.job_name);
         const std::string reason = report.reason.empty() ? "" : ". " + report.reason;
-        tell((name + finalize_err_str(report.error) + reason).c_str());
+        tell((name + ": " + finalize_err_str(report.error) + reason).c_str());
         last_failed_ = job_id;
     } else if (row.has_ended() && last_failed_ == job_id) {
         tell_settled();

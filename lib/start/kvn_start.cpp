@@ -71,7 +71,8 @@ void load_language()
 
 void offer_crash_log(const std::function<void()> &save)
 {
-    if (user_ask(lang_get_string("startup", "Last KVN session crashed. Save log file?"), true))
+    if (!global_prop.no_ask &&
+        user_ask(lang_get_string("startup", "Last KVN session crashed. Save log file?"), true))
         save();
 }
 

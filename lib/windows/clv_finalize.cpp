@@ -306,6 +306,9 @@ void clv_finalize::started()
     gtk_window_set_focus_on_map(GTK_WINDOW(top), FALSE);
     gtk_widget_show(top);
     gdk_window_raise(gtk_widget_get_window(top));
+    if (GtkWidget *modal =
+            gtk_grab_get_current()) // such as "Open a job": this one could not be used above it
+        gdk_window_raise(gtk_widget_get_window(gtk_widget_get_toplevel(modal)));
 }
 
 // Who comes to see what is wrong with a job of his finds it at once.
