@@ -150,10 +150,12 @@ void custom_format_steps::convert(const std::string &format, const std::string &
     const bool adds_colours = set.on("insert_text") || set.on("append_text") || set["watermark"] != "off";
     script.line(P, "  /* convert to image */");
     custom_command command("image_magick_cmd");
-    command.program_of("image_magick_exe").source(from).output(to).argument("", from).options("-auto-orient");
+    command.program_of("image_magick_exe").source(from).output(to);
+    // Some files count per centimetre, which rounds what was a whole number per inch; JPEG would cut that off.
+    command.options("-units PixelsPerInch").argument("", from).options("-auto-orient -set density");
+    command.options("%[fx:round(resolution.x*10)/10]x%[fx:round(resolution.y*10)/10]");
     if (set["fileformat"].find("tiff") != std::string::npos)
         add_tiff_options(command);
-    command.options("-units PixelsPerInch"); // some files count per centimetre, and JPEG only whole numbers
     add_size_options(command);
     if (set["profile"] != "off")
         command.options("-strip -profile").argument("", "job_files_path", '/' + set["profile"]);

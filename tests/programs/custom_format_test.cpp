@@ -183,14 +183,14 @@ TEST_F(custom_format_export, grey_and_fax_pages_take_colours)
 TEST_F(custom_format_export, pages_keep_their_resolution_and_are_resampled_by_it)
 {
     for (const std::string kind : {"png:", "jpeg:"}) { // PNG files count per centimetre
-        run_program({"convert", "-size", "400x100", "xc:white", "-units", "PixelsPerInch", "-density", "200",
+        run_program({"convert", "-size", "300x75", "xc:white", "-units", "PixelsPerInch", "-density", "150",
                      kind + (folder / "images/0000/0001")});
         export_pages("fileformat:jpeg", 1);
-        EXPECT_EQ(run_program({"identify", "-format", "%x %U", result("x.jpg")}), "200 PixelsPerInch")
+        EXPECT_EQ(run_program({"identify", "-format", "%x %U", result("x.jpg")}), "150 PixelsPerInch")
             << kind;
-        folder.file("info0", "version=2\nint image_dpi 200\n");
+        folder.file("info0", "version=2\nint image_dpi 150\n");
         export_pages("fileformat:jpeg2000", 1);
-        EXPECT_EQ(run_program({"exiftool", "-s3", "-XResolution", result("x.jp2")}), "200\n") << kind;
+        EXPECT_EQ(run_program({"exiftool", "-s3", "-XResolution", result("x.jp2")}), "150\n") << kind;
         export_pages("fileformat:tiff+resample:on+dpi:100", 1);
         EXPECT_EQ(run_program({"identify", "-format", "%w %x %U", result("x.tif")}), "200 100 PixelsPerInch")
             << kind;
