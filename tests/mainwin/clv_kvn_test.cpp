@@ -491,13 +491,36 @@ TEST_F(main_window, another_job_waits_for_hotkeys_that_are_not_saved)
     EXPECT_NE(clv_img_mng_get_store(pages), before);
 }
 
+static void add_scanner(const char *id, const std::string &address)
+{
+    kvn_scanner_cfg scanner;
+    scanner.id = scanner.name = id;
+    scanner.host = address;
+    kvn_scanner_cfg_write_file(scanner, KVN_ENV.path_cfg_scanner.c_str());
+}
+
+// Also those that it had from the other one, and that nobody has changed since.
+TEST_F(main_window, a_job_has_settings_of_its_own_for_each_scanner)
+{
+    const std::string first = kvn_scanner_cfg_get_chosen();
+    add_scanner("second", scanner.address());
+    const auto choose = [](const std::string &id) {
+        kvn_scanner_cfg_choose(id);
+        send("signal-script-scanner-changed", "connect=yes");
+        return drx_par_get_entry(*script_module_get_drx_par(SLOT_MAIN), "dpi")->value;
+    };
+    send("signal-script-settings-set", "dpi:200");
+    EXPECT_EQ(choose("second"), "200");
+    EXPECT_EQ(choose(first), "200");
+    send("signal-script-settings-set", "dpi:400");
+    EXPECT_EQ(choose("second"), "200");
+    EXPECT_EQ(choose(first), "400");
+}
+
 TEST_F(main_window, locks_settings_only_for_the_scanner_where_the_user_did)
 {
     const std::string first = kvn_scanner_cfg_get_chosen();
-    kvn_scanner_cfg second;
-    second.id = second.name = "second";
-    second.host = scanner.address();
-    kvn_scanner_cfg_write_file(second, KVN_ENV.path_cfg_scanner.c_str());
+    add_scanner("second", scanner.address());
     send("signal-script-scanner-changed", "second");
     send("signal-script-settings-set", "dpi:200");
     send("signal-script-scanner-changed", first.c_str());

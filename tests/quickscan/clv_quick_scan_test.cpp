@@ -228,6 +228,9 @@ TEST_F(quick_scan, beside_a_job_each_page_becomes_one_file_by_return_alone)
     const answers stays(*this, {"No"});
     EXPECT_EQ(send("signal-pad-exit"), 1);
     EXPECT_THAT(asked, HasSubstr("not saved: " + std::to_string(all - 2)));
+    size_t for_the_job = 0;
+    clv_quick_scan_give_images(window, [&](const pad_list &left) { return for_the_job = left.size(), 0; });
+    EXPECT_EQ(for_the_job, all - 2);
     {
         const saver others(all);
         send("signal-pad-save-image");
