@@ -324,25 +324,29 @@ std::string text_of(virtual_rescan_error error, const img_store &job)
 
 } // namespace
 
+virtual_rescan_result virtual_rescan_make(const std::shared_ptr<img_store> &store,
+                                          const virtual_rescan &rescan, const std::stop_token &stop)
+{
+    const running active(ACTIVE_PAGES, store->paths.capture);
+    rescan_run run(store, rescan, stop);
+    virtual_rescan_result result = run.run();
+    if (result.error != VIRTUAL_RESCAN_OK && result.error != VIRTUAL_RESCAN_ERR_STOPPED)
+        result.reason =
+            text_of(result.error, *store) + (run.script_error().empty() ? "" : "\n") + run.script_error();
+    LogPrint(LOG_TIME, "virtual_rescan: page %d: result %d, pages %d\n", rescan.slot, result.error,
+             result.pages);
+    return result;
+}
+
 virtual_rescan_result virtual_rescan_run(const std::shared_ptr<img_store> &store,
                                          const virtual_rescan &rescan, const std::stop_token &stop)
 {
-    virtual_rescan_result result;
-    std::string script_error;
-    {
-        const running active(ACTIVE_PAGES, store->paths.capture);
-        tell_working(lang_get_string("scan_status", "Working"));
-        rescan_run run(store, rescan, stop);
-        result = run.run();
-        script_error = run.script_error();
-    } // others can change the job before anybody has to read a message
-    LogPrint(LOG_TIME, "virtual_rescan: page %d: result %d, pages %d\n", rescan.slot, result.error,
-             result.pages);
-    if (result.error == VIRTUAL_RESCAN_OK || result.error == VIRTUAL_RESCAN_ERR_STOPPED)
+    tell_working(lang_get_string("scan_status", "Working"));
+    const virtual_rescan_result result = virtual_rescan_make(store, rescan, stop);
+    if (result.reason.empty())
         tell(lang_get_string("scan_status", "Ready"), CLV_STATUS_IDLE | CLV_STATUS_ANIMATE_OFF);
     else
-        tell("ERROR: " + text_of(result.error, *store) + (script_error.empty() ? "" : "\n") + script_error,
-             CLV_STATUS_TELL_ERROR | CLV_STATUS_ANIMATE_OFF,
+        tell("ERROR: " + result.reason, CLV_STATUS_TELL_ERROR | CLV_STATUS_ANIMATE_OFF,
              SIGNAL_FROM_PROGRAM | SIGNAL_NO_WAIT); // the pages are free before anybody has read it
     return result;
 }

@@ -45,9 +45,13 @@ enum virtual_rescan_error {
 struct virtual_rescan_result {
     virtual_rescan_error error = VIRTUAL_RESCAN_OK; // else the job is as it was
     int pages = 0, last = 0;                        // the slot of the last one
+    std::string reason = {};                        // of an error, for the user
 };
 
-// For a thread that may take its time. The status line tells how it goes, and of errors.
+// For a thread that may take its time.
+virtual_rescan_result virtual_rescan_make(const std::shared_ptr<img_store> &store,
+                                          const virtual_rescan &rescan, const std::stop_token &stop = {});
+// The same, and the status line tells how it goes, and of errors.
 virtual_rescan_result virtual_rescan_run(const std::shared_ptr<img_store> &store,
                                          const virtual_rescan &rescan, const std::stop_token &stop = {});
 

@@ -89,13 +89,11 @@ std::string page_drawing_apply(const std::string &capture, const std::vector<int
     for (size_t done = 0; done < slots.size(); ++done) {
         progress(static_cast<int>(done * 100 / slots.size()));
         const virtual_rescan rescan = rescan_of(*opened.store, slots[done], settings);
-        const virtual_rescan_error error = virtual_rescan_run(opened.store, rescan, stop).error;
-        if (error == VIRTUAL_RESCAN_ERR_STOPPED)
+        const virtual_rescan_result result = virtual_rescan_make(opened.store, rescan, stop);
+        if (result.error == VIRTUAL_RESCAN_ERR_STOPPED)
             return lang_get_string("img_mng", "What is drawn was not applied to all pages.");
-        if (error != VIRTUAL_RESCAN_OK)
-            return finalize_at_page(
-                img_position_of(*opened.store, slots[done], 1),
-                lang_get_string("img_mng", "The page could not be changed, and is as it was"));
+        if (result.error != VIRTUAL_RESCAN_OK)
+            return finalize_at_page(img_position_of(*opened.store, slots[done], 1), result.reason.c_str());
     }
     // The parts of a page get index values, too: the way to the last page makes them.
     file_list_nth(*opened.store->list, file_list_used(*opened.store->list));

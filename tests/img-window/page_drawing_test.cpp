@@ -85,14 +85,14 @@ protected:
         settle();
     }
     // As finalize does it.
-    void apply_closed(int slot) const
+    std::string apply_closed(int slot) const
     {
         const std::string job = close();
         std::string error;
         wait_for([&](const std::stop_token &stop) {
             error = page_drawing_apply(job, {slot}, nullptr, stop, [](int) {});
         });
-        EXPECT_EQ(error, "");
+        return error;
     }
 };
 
@@ -164,7 +164,7 @@ TEST_F(drawn_pages, the_file_shows_what_the_screen_showed)
         close();
         open(position);
         if (by_finalize) {
-            apply_closed(slot);
+            EXPECT_EQ(apply_closed(slot), "");
             open(position);
         } else {
             do_tool("apply");
@@ -257,7 +257,7 @@ TEST_F(drawn_pages, papers_are_cut_out_alike_however_the_page_lies)
         if (how != "none")
             do_tool(how.c_str());
         if (is_closed) {
-            apply_closed(at_slot());
+            EXPECT_EQ(apply_closed(at_slot()), "");
             open(position);
         } else {
             do_tool("apply");
@@ -307,13 +307,33 @@ TEST_F(drawn_pages, papers_are_cut_out_alike_however_the_page_lies)
         static_cast<tool_rectangle &>(*papers.elements.front()).rect = {5, 6, 211, 283};
         if (strcmp(how, "none") != 0)
             do_tool(how);
-        apply_closed(at_slot());
+        EXPECT_EQ(apply_closed(at_slot()), "");
         open(position);
         EXPECT_EQ(file_list_used(*store()->list), position) << how;
         EXPECT_EQ(turn(load(at_slot()), how[0] == 'n' ? how : "rot270"),
                   cut({400, 300, ground}, {5, 6, 211, 283}))
             << how;
     }
+}
+
+TEST_F(drawn_pages, what_finalize_cannot_apply_is_told_by_it_alone)
+{
+    ASSERT_EQ(put({{240, 160}}), 1u);
+    settle();
+    clv_img_mng_move_goto(manager, 8);
+    settle();
+    draw("size fit=2 w=240 h=160;tool fill x=37 y=21 w=90 h=30 color=#000000;");
+    settle();
+    std::ofstream(picture_file(at_slot())) << "a broken picture";
+    const auto told = std::make_shared<std::string>();
+    kvn_script_signal_add(nullptr, this, nullptr, "signal-kvn-status-put",
+                          [told](const script_signal_call &call) {
+                              *told += call.message;
+                              return 0;
+                          });
+    EXPECT_THAT(apply_closed(at_slot()), HasSubstr("8"));
+    settle();
+    EXPECT_EQ(*told, "");
 }
 
 TEST_F(drawn_pages, no_page_leaves_without_what_covers_it_unless_somebody_wants_that)
