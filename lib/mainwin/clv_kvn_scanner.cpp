@@ -196,7 +196,7 @@ int clv_kvn::shut_scanner_down(const script_signal_call &call)
     if (id == VIRTUAL_RESCAN || scanner.id.empty())
         return signal_fails("no scanner is chosen");
     const char *const question = lang_get_string_fmt("kvn", "Switch the scanner %s off?");
-    if (asks && !clv_yes_no(self, clv_strdup_printf(question, scanner.name.c_str()).c_str()))
+    if (asks && !clv_yes_no(self, clv_strdup_printf(question, scanner.host.c_str()).c_str()))
         return SIGNAL_GIVEN_UP;
     if (is_gone(self) || !leave())
         return 1;
