@@ -235,12 +235,6 @@ std::string page_index::text_of(const std::string &path)
     return read(path);
 }
 
-void page_index::set_last(worked_out page)
-{
-    std::lock_guard lock(mutex_);
-    last_ = std::move(page);
-}
-
 std::shared_ptr<kvn_cfg> page_index::values_at(int slot, const std::function<std::string()> &path)
 {
     {
@@ -249,6 +243,14 @@ std::shared_ptr<kvn_cfg> page_index::values_at(int slot, const std::function<std
             return last_.values;
     }
     return kvn_cfg_from_mem(text_of(path()));
+}
+
+std::shared_ptr<kvn_cfg> page_index::values_of_new_pages(const std::string &path)
+{
+    std::lock_guard lock(mutex_);
+    if (!first_)
+        first_ = kvn_cfg_from_mem(read(path));
+    return first_;
 }
 
 bool page_index::img_mng_file_list_nth_func(name_script &script, const std::string &job_id, file_list &list,
@@ -261,9 +263,7 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
     const std::string path = gen_path({script.cmd_path, image}), text = text_of(path);
     const bool is_new = text.empty();
     const auto own = kvn_cfg_from_mem(text),
-               first = is_new || !previous
-                           ? kvn_cfg_from_mem(read(gen_path({script.job_files_path, "page-index"})))
-                           : own,
+               first = values_of_new_pages(gen_path({script.job_files_path, "page-index"})),
                before = !previous ? first : values_at(previous, [&] {
                    return gen_path({script.cmd_path, image_of(list, previous)});
                });
@@ -275,8 +275,8 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
     name_symtab_put_val(script.symtab, "image_pos", position - 1);
     name_get_image_info(script, image.c_str(), job_id.c_str());
 
-    // The first page goes on from no other, the local values of none, and a page that was there before its
-    // fields has nobody's values.
+    // The first page goes on from no other, the local values of none, and a page that was there before a
+    // field has what its form shows.
     kvn_cfg_values_to_symtab(*declared_, nullptr, script,
                              !previous ? NAME_PERSISTENT | NAME_LOCAL | NAME_EVOLVING | NAME_PREVIOUS
                              : is_new  ? unsigned{NAME_LOCAL}
@@ -294,7 +294,8 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
         load(*before, NAME_PERSISTENT);
         clear(script, unread = unread_fields(script, list, slot));
     } else {
-        load(*own, NAME_PERSISTENT | NAME_LOCAL);
+        for (kvn_cfg *const from : {first.get(), own.get()})
+            load(*from, NAME_PERSISTENT | NAME_LOCAL);
         load(*before, NAME_PREVIOUS);
         if (previous)
             going_on = go_on(script, values_of(*own), values_of(*before), previous,
@@ -324,7 +325,10 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
         kvn_cfg_id_set_int(mine, CAME_BEHIND, behind);
     for (const auto &[field, from] : going_on)
         set_taken(mine, field, from);
-    set_last({slot, values});
+    {
+        std::lock_guard lock(mutex_);
+        last_ = {slot, values};
+    }
     std::string now = kvn_cfg_write_text(*values);
     if (now == text)
         return counts_pages_;
@@ -367,10 +371,11 @@ void page_index::sync_new()
 
 void page_index::store()
 {
-    set_last({}); // others may change it from now on
     std::map<std::string, std::string> texts;
     {
         std::lock_guard lock(mutex_);
+        last_ = {}; // others may change these from now on
+        first_ = nullptr;
         for (const auto &[path, text] : changes_)
             if (read(path) == text.before)
                 texts.emplace(path, text.now);

@@ -43,8 +43,8 @@ private:
         std::shared_ptr<kvn_cfg> values;
     };
     std::string text_of(const std::string &path);
-    void set_last(worked_out page);
     std::shared_ptr<kvn_cfg> values_at(int slot, const std::function<std::string()> &path);
+    std::shared_ptr<kvn_cfg> values_of_new_pages(const std::string &path);
     void keep(const std::string &path, const std::string &before, std::string now);
     void sync_new();
 
@@ -52,8 +52,10 @@ private:
     const bool counts_pages_; // its values depend on where a page stands, or on how many there are
     std::mutex mutex_;
     std::map<std::string, changed_text> changes_; // by the files' paths
-    worked_out last_;                             // of this walk: the next page goes on from it
-    std::vector<std::string> new_;                // files that are not synced yet
+    // Of this walk: the next page goes on from them.
+    worked_out last_;
+    std::shared_ptr<kvn_cfg> first_;
+    std::vector<std::string> new_; // files that are not synced yet
     bool syncs_ = false;
     std::future<void> syncing_; // the last member: it uses the others
 };

@@ -144,6 +144,13 @@ void show(GtkWidget *row)
 {
     scr_cfg &cfg = scr_cfg_get(row);
     const cfg_choice &choice = choice_of(row);
+    if (cfg.is_stored) {
+        const int stored = find(choice, cfg.value);
+        if (stored < 0)
+            cfg.value.clear();
+        gtk_combo_box_set_active(GTK_COMBO_BOX(choice.combo), stored);
+        return chosen(row);
+    }
     if (cfg.value.empty())
         cfg.value = cfg.value_default;
     int active = cfg.value.empty() ? 0 : find(choice, cfg.value);

@@ -174,10 +174,11 @@ void set_unfitting(scr_cfg &cfg, const std::string &text)
 
 void show_stored(scr_cfg &cfg, const std::string &value, kvn_cfg_item &root)
 {
-    cfg.value = cfg.value_loaded = value;
-    show_value(cfg);
     const kvn_cfg_item *const item =
         cfg.is_index && cfg.typ != CFG_JOB_COUNTER ? kvn_cfg_search_item(root, keys_of(cfg).value) : nullptr;
+    cfg.value = cfg.value_loaded = value;
+    cfg.is_stored = item;
+    show_value(cfg);
     if (!item)
         return set_unfitting(cfg, "");
     const std::string stored = name_cfg_text(*item);

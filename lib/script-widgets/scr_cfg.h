@@ -62,6 +62,7 @@ struct scr_cfg {
     bool showing = false;      // what the widgets report now is not by the user
     bool number_taken = false; // a job counter: this job has its number
     bool is_index = false;     // a field of an index: its users may have made it another kind of field
+    bool is_stored = false;    // ... that has a value already: no choice is shown in place of another one
     // What is stored for such a field, and cannot be shown in it. It stays until the user gives another
     // value.
     std::string unfitting;

@@ -421,6 +421,18 @@ TEST_F(titled_job, keeps_what_was_typed_in_whatever_order_its_fields_change)
     }
 }
 
+// The form of new pages begins with the first choice of a list, and shows it at the others, too.
+TEST_F(titled_job, has_what_its_form_shows_at_pages_that_were_there_before_a_field)
+{
+    job_files files;
+    ASSERT_TRUE(files.load(directory));
+    set_fields(files.path(), {{"1", "title"}, {"2", "paper"}});
+    std::ofstream(files.file("page-index"))
+        << "version=1\ngroup default { group local { string paper \"white\" } }\n";
+    ASSERT_EQ(job_make_save(files, job), "");
+    EXPECT_EQ(value("paper") + ' ' + value("title"), "white Omega");
+}
+
 TEST_F(titled_job, never_has_the_values_of_its_pages_under_the_name_of_another_field)
 {
     job_files files;
