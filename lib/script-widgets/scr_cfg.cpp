@@ -131,6 +131,7 @@ std::string load_value(scr_cfg &cfg, kvn_cfg_item &root)
 {
     const cfg_keys keys = keys_of(cfg);
     const int default_number = number(cfg.value_default);
+    cfg.is_stored = cfg.is_index && kvn_cfg_search_item(root, keys.value); // reading makes what is missing
     switch (cfg.typ) {
     case CFG_STR:
     case CFG_ENUM:
@@ -177,7 +178,6 @@ void show_stored(scr_cfg &cfg, const std::string &value, kvn_cfg_item &root)
     const kvn_cfg_item *const item =
         cfg.is_index && cfg.typ != CFG_JOB_COUNTER ? kvn_cfg_search_item(root, keys_of(cfg).value) : nullptr;
     cfg.value = cfg.value_loaded = value;
-    cfg.is_stored = item;
     show_value(cfg);
     if (!item)
         return set_unfitting(cfg, "");
