@@ -100,9 +100,11 @@ bool clv_img_mng::store_page(size_t view)
         clv_img_view_set_stored(place.page, texts);
     }
     const std::string mask = tool_gen_page_str(clv_view_get_tool_root(clv_img_view_get_view(place.page)));
-    if (mask != place.mask && store->has(shown.seen()) && // and no other picture in its place
-        img_page_set_mask(*store, shown.slot, shown.version, mask) == 0)
-        place.mask = mask;
+    if (mask == place.mask || !store->has(shown.seen())) // or another picture is in its place
+        return true;
+    if (img_page_set_mask(*store, shown.slot, shown.version, mask) != 0)
+        return false;
+    place.mask = mask;
     return true;
 }
 

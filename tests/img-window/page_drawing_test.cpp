@@ -403,6 +403,26 @@ TEST_F(drawn_pages, what_is_drawn_is_in_the_job_before_its_page_is_left)
     }
 }
 
+// Or finalize would find nothing that covers the name.
+TEST_F(drawn_pages, a_page_is_not_left_whose_drawing_cannot_be_stored)
+{
+    ASSERT_EQ(put({{240, 160}}), 1u);
+    settle();
+    clv_img_mng_move_goto(manager, 8);
+    settle();
+    const std::string drawings =
+        img_put_place(store()->paths, PUT_VIRTUAL_RESCAN_FILE, img_mng_gen_file_id(8));
+    std::filesystem::create_directory(drawings); // a disk that takes nothing any more
+    draw("tool fill x=37 y=21 w=90 h=30 color=#000000;");
+    {
+        const user stays([](GtkWidget *question) { press(question, GDK_KEY_Return); });
+        EXPECT_FALSE(clv_img_mng_set_capture_path(manager, nullptr));
+    }
+    std::filesystem::remove(drawings);
+    EXPECT_TRUE(clv_img_mng_leave(manager));
+    EXPECT_TRUE(img_page_mask_changes(img_page_get_mask(*store(), 8, 0)));
+}
+
 TEST_F(drawn_pages, a_picture_that_came_during_the_question_does_not_leave_for_the_one_before)
 {
     ASSERT_EQ(put({{240, 160}}), 1u);
