@@ -17,6 +17,21 @@ struct clv_index_combo {
         return element == RADIO_GROUP ? "cfg_radio_entry" : "cfg_combo_entry";
     }
 
+    // Of numbers, those that are none have their place in the list. They are texts again when the type is.
+    std::vector<index_choice> fitting_choices() const
+    {
+        std::vector<index_choice> all = choices;
+        for (size_t i = 0; data_typ == INDEX_INT && i < all.size(); ++i) {
+            std::string &value = all[i].value;
+            int number;
+            const char *const end = value.data() + value.size();
+            const auto [rest, error] = std::from_chars(value.data(), end, number);
+            if (!value.empty() && (error != std::errc() || rest != end))
+                value = std::to_string(i + 1);
+        }
+        return all;
+    }
+
     int data_typ = 0, element = 0;
     bool paths = false;
     std::vector<index_choice> choices;
@@ -34,19 +49,7 @@ GType clv_index_combo_get_type()
 
 GtkWidget *clv_index_combo_new() { return widget_new(clv_index_combo_get_type()); }
 
-void clv_index_combo_set_data_typ(GtkWidget *page, int type)
-{
-    clv_index_combo &self = self_of(page);
-    self.data_typ = type;
-    for (size_t i = 0; type == INDEX_INT && i < self.choices.size(); ++i) {
-        std::string &value = self.choices[i].value;
-        int number;
-        const char *const end = value.data() + value.size();
-        const auto [rest, error] = std::from_chars(value.data(), end, number);
-        if (!value.empty() && (error != std::errc() || rest != end))
-            value = std::to_string(i + 1);
-    }
-}
+void clv_index_combo_set_data_typ(GtkWidget *page, int type) { self_of(page).data_typ = type; }
 
 void clv_index_combo_set_element(GtkWidget *page, int element) { self_of(page).element = element; }
 
@@ -75,7 +78,7 @@ void clv_index_combo_get_script_item(GtkWidget *page, kvn_script_item &item)
     item.element = self.element == RADIO_GROUP ? "cfg_radio" : "cfg_combo";
     kvn_script_item_add_attr(item, ATTR_STRING, "typ", is_int ? "int" : "str");
     kvn_script_set_int(item, "data_typ", is_int ? INDEX_INT : INDEX_STRING);
-    for (const index_choice &choice : self.choices) {
+    for (const index_choice &choice : self.fitting_choices()) {
         kvn_script_item &child =
             kvn_script_item_add_child(item, std::make_unique<kvn_script_item>(item.script));
         child.element = self.entry_element();
@@ -90,7 +93,7 @@ void clv_index_combo_entrys(GtkWidget *page)
     GtkWidget *dialog = clv_index_combo_entry_new();
     clv_index_combo_entry_set_path_browser(dialog, self.paths);
     clv_index_combo_entry_set_data_typ(dialog, self.data_typ);
-    for (const index_choice &choice : self.choices)
+    for (const index_choice &choice : self.fitting_choices())
         clv_index_combo_entry_add_child(dialog, choice);
     clv_dialog_set_changed(dialog, false);
     if (clv_dialog_run_with_toplevel(dialog, page, false) == 0)

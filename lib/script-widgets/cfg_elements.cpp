@@ -284,6 +284,11 @@ GtkWidget *clv_cfg_radio_script(kvn_script &script, kvn_script_item &item, GtkWi
             return;
         const auto found = std::find_if(all.begin(), all.end(),
                                         [&](const radio_choice &one) { return one.value == cfg.value; });
+        const bool fits = found != all.end() || !cfg.is_stored;
+        for (const radio_choice &one : all) // a choice is shown in place of no other value
+            gtk_toggle_button_set_inconsistent(GTK_TOGGLE_BUTTON(one.button), !fits);
+        if (!fits)
+            return cfg.value.clear();
         const radio_choice &shown = found == all.end() ? all.front() : *found;
         cfg.value = shown.value;
         cfg.data = shown.data;
@@ -310,10 +315,12 @@ GtkWidget *clv_cfg_radio_entry_script(kvn_script &script, kvn_script_item &item,
     const radio_choice choice{button, kvn_script_get_str(item, "value", ""),
                               kvn_script_get_str(item, "data", "")};
     group.all.push_back(choice);
-    on_signal(button, "toggled", [parent, choice] {
+    on_signal(button, "clicked", [parent, choice] { // also the one that was active when nothing did fit
         scr_cfg &cfg = scr_cfg_get(parent);
         if (!gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(choice.button)))
             return;
+        for (const radio_choice &one : radio_of(parent).all)
+            gtk_toggle_button_set_inconsistent(GTK_TOGGLE_BUTTON(one.button), FALSE);
         cfg.entry = choice.button;
         cfg.data = choice.data;
         if (cfg.value != choice.value)

@@ -168,4 +168,6 @@ TEST_F(clv_index_combo, texts_that_become_numbers_still_tell_apart)
          "item cfg_combo_entry c { label = \"Plan\"; value = \"1e\"; }");
     clv_index_combo_set_data_typ(page, INTEGER);
     EXPECT_EQ(choices(), "Deed=1 Map=7 Plan=3 ");
+    clv_index_combo_set_data_typ(page, TEXT); // that was a mistake
+    EXPECT_EQ(choices(), "Deed=deed Map=7 Plan=1e ");
 }

@@ -71,6 +71,9 @@ TEST(scr_cfg, a_field_may_become_another_kind_of_field_and_loses_no_value)
         item cfg_combo "Paper" { var = "Paper"; data_typ = 2;
             item cfg_combo_entry "a" { label = "White"; value = "white"; }
         }
+        item cfg_radio "Side" { var = "Side"; data_typ = 2;
+            item cfg_radio_entry "a" { label = "Left"; value = "left"; }
+        }
         item cfg_combo "Kind" { var = "Kind"; data_typ = 2;
             item cfg_combo_entry "a" { label = "Letter"; value = "letter"; }
         }
@@ -83,9 +86,12 @@ TEST(scr_cfg, a_field_may_become_another_kind_of_field_and_loses_no_value)
         return text;
     };
     form.open("string Year \"1842\" int Box 17 string Place \"Wien\" int Page 1843 string Code \"A-17\" "
-              "string Town \"Steyr\" string Paper \"\" group evolving { int Sheet 12 }");
+              "string Town \"Steyr\" string Paper \"\" string Side \"top\" group evolving { int Sheet 12 }");
     EXPECT_EQ(values(true), "1842 17 0! 100! A-1! ! ") << "what does not fit is told";
     EXPECT_EQ(form.at("Sheet").value, "12");
+    EXPECT_EQ(form.at("Side").value + form.at("Side").unfitting, "top");
+    gtk_button_clicked(GTK_BUTTON(form.at("Side").entry));
+    EXPECT_EQ(form.at("Side").value + form.at("Side").unfitting, "left");
     EXPECT_EQ(form.at("Paper").value + form.at("Kind").value, "letter") << "the first choice is for new ones";
     EXPECT_EQ(form.store(), 0);
     EXPECT_EQ(values(false), "1842 17 Wien! 1843! A-17! Steyr! ") << "and stays";
