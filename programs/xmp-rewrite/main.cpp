@@ -4,6 +4,7 @@
 #include "foundation/name_table.h"
 #include "image/pdf_info.h"
 #include "platform/descriptor.h"
+#include "platform/file_lock.h"
 #include "xmp_packet.h"
 
 #include <cstring>
@@ -245,6 +246,7 @@ void rewrite(const job &wanted)
     const descriptor pdf(open(wanted.pdf_file.c_str(), O_RDWR | O_CLOEXEC));
     if (pdf.fd < 0)
         throw finished{NO_PDF, "file-find-str: unable to open file >" + wanted.pdf_file + "<\n"};
+    file_lock_wait(pdf.fd); // two that add to its end at once would spoil it
     if (!file_has(pdf.fd, 0, "%PDF-"))
         throw finished{NO_PDF, "file-find-str: no PDF file >" + wanted.pdf_file + "<\n"};
     if (file_find_string(pdf.fd, 0, "/ByteRange") >= 0)

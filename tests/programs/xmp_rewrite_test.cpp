@@ -2,6 +2,8 @@
 #include "platform/replace_file.h"
 #include "program_test.h"
 
+#include <thread>
+
 using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
@@ -57,6 +59,26 @@ TEST_F(xmp_rewrite, changes_the_documents_packet_and_not_that_of_a_page)
     EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-title", "", "-creator", "Ben"}), 0) << said;
     process_run({"pdfinfo", "a.pdf"}, {"", "log"});
     EXPECT_THAT(read_text("log"), AllOf(HasSubstr("Author:          Ben\n"), Not(HasSubstr("Title"))));
+}
+
+TEST_F(xmp_rewrite, several_at_once_change_a_document_one_after_the_other)
+{
+    replace_file("a.pdf", [](FILE *out) {
+        auto pdf = pdfassemble_start(out);
+        pdfassemble_add_meta_item(*pdf, {"title", "Old", META_DC | META_ALT, META_TO_XMP});
+        pdfassemble_add_meta_item(*pdf, {"Title", "Old", META_INFO, META_TO_INFO});
+        pdfassemble_finish(*pdf);
+        return 0;
+    });
+    std::vector<std::jthread> runs;
+    for (int i = 0; i < 24; ++i)
+        runs.emplace_back([i] {
+            const words command = {bin_path("xmp-rewrite"), "-pdf-file", "a.pdf", "-title",
+                                   std::string(static_cast<size_t>(i), 'x')};
+            EXPECT_TRUE(process_run(command, {"", "log" + std::to_string(i)}).ok());
+        });
+    runs.clear();
+    EXPECT_TRUE(process_run({"qpdf", "--check", "a.pdf"}, {"", "log"}).ok()) << read_text("log");
 }
 
 TEST_F(xmp_rewrite, changes_the_packet_that_replaced_an_older_one)
