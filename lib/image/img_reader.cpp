@@ -1,5 +1,6 @@
 #include "image/img_reader.h"
 
+#include "foundation/clv_file.h"
 #include "image/clv_bitblt.h"
 #include "image/icc_profile.h"
 #include "platform/regular_file.h"
@@ -168,6 +169,13 @@ const img_reader *img_reader_of(int format)
     case IMG_TYPE_PNM_TEST: return &pnm_reader;
     default: return nullptr;
     }
+}
+
+bool img_is_page(const char *document, std::initializer_list<int> formats)
+{
+    const int there = clv_exists(document) ? clv_read_img_format(document) : IMG_TYPE_NONE;
+    return (img_reader_of(there) || there == IMG_TYPE_PDF) &&
+           std::ranges::find(formats, there) == formats.end();
 }
 
 bool img_file_open(const char *path, img_file &file)

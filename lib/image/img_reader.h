@@ -109,6 +109,9 @@ struct img_reader {
 extern const img_reader jpeg_reader, tiff_reader, png_reader, bmp_reader, pnm_reader;
 
 const img_reader *img_reader_of(int format); // null: none
+// Who forgets to name a document, and gives only its pages, names one of them. True: a page lies there, and
+// no earlier document of such a format.
+bool img_is_page(const char *document, std::initializer_list<int> formats);
 // Opens the file and looks at its first bytes. False: errno says why.
 bool img_file_open(const char *path, img_file &file);
 // The file's resolution in dots per inch, rounded; 0 for one that makes no sense.

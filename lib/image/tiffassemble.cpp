@@ -150,6 +150,10 @@ try {
         return bias.result;
 
     LogPrint(0, "tiffassemble: open dst file >%s<\n", job.output.c_str());
+    if (img_is_page(job.output.c_str(), {IMG_TYPE_TIFF, IMG_TYPE_TIFF64})) {
+        LogPrint(0, "tiffassemble: ERROR: the output is a page >%s<\n", job.output.c_str());
+        return TIFFASSEMBLE_NO_OUTPUT;
+    }
     cre_dir(nullptr, std::filesystem::path(job.output).parent_path().c_str());
     std::optional<tiffassemble_result> result; // none: it did not come to the pages
     const replace_result written = replace_file(job.output.c_str(), [&](FILE *out) {

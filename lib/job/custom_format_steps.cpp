@@ -151,7 +151,8 @@ void custom_format_steps::convert(const std::string &format, const std::string &
     script.line(P, "  /* convert to image */");
     custom_command command("image_magick_cmd");
     command.program_of("image_magick_exe").source(from).output(to);
-    // Some files count per centimetre, which rounds what was a whole number per inch; JPEG would cut that off.
+    // Some files count per centimetre, which rounds what was a whole number per inch; JPEG would cut that
+    // off.
     command.options("-units PixelsPerInch").argument("", from).options("-auto-orient -set density");
     command.options("%[fx:round(resolution.x*10)/10]x%[fx:round(resolution.y*10)/10]");
     if (set["fileformat"].find("tiff") != std::string::npos)

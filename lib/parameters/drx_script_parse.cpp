@@ -67,7 +67,8 @@ std::optional<std::string> take_word(clv_lex &lex, const drx_script_word &word)
     return is_one_of(clv_token_look_ahead(lex).text, word.words) ? take_text(lex, word) : std::nullopt;
 }
 
-std::optional<std::string> take_address(clv_lex &lex, const drx_script_word &word)
+// An address, or a file that is called by its number or date.
+std::optional<std::string> take_name(clv_lex &lex, const drx_script_word &word)
 {
     int id = clv_token_look_ahead(lex).id;
     return id >= LEX_DECIMAL && id <= LEX_FLOAT ? take_unquoted(lex) : take_text(lex, word); // 192.168.1.10
@@ -84,8 +85,7 @@ std::optional<std::string> take_number(clv_lex &lex, const drx_script_word &)
 constexpr struct {
     char kind;
     std::optional<std::string> (*take)(clv_lex &lex, const drx_script_word &word);
-} ARGUMENTS[] = {
-    {'t', take_text}, {'f', take_text}, {'w', take_word}, {'a', take_address}, {'n', take_number}};
+} ARGUMENTS[] = {{'t', take_text}, {'f', take_name}, {'w', take_word}, {'a', take_name}, {'n', take_number}};
 
 // False when one is missing.
 bool read_arguments(clv_lex &lex, drx_script_cmd_rec &command)

@@ -3,6 +3,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
+#include "image/img_reader.h"
 #include "image/magick_limits.h"
 #include "pdf_document.h"
 #include "pdf_sign.h"
@@ -78,6 +79,10 @@ int main_pdfassemble(int argc, char **argv)
         return refuse("pdfassemble: No input files given. Exiting now.\n");
     if (options[OUTFILE].empty())
         return refuse("pdfassemble: No output file given. Exiting now\n");
+    if (img_is_page(options[OUTFILE].c_str(), {IMG_TYPE_PDF})) {
+        fprintf(stderr, "pdfassemble: ERROR: the outfile is a page >%s<\n", options[OUTFILE].c_str());
+        return 1;
+    }
     if (!read_signer_files(options))
         return 1;
     if (options.number(VERBOSE))

@@ -12,7 +12,6 @@
 #include "platform/share_with_group.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <stdexcept>
 
 namespace
@@ -92,16 +91,12 @@ page_file find_page(const pdf_options &options, const std::string &name)
     return page;
 }
 
-void tell_other_pages(const std::string &image, const std::string &document)
+void tell_other_pages(const std::string &image)
 {
     const int format = clv_read_img_format(image.c_str());
     const clv_tiff tiff =
         format == IMG_TYPE_TIFF || format == IMG_TYPE_TIFF64 ? clv_TIFFOpen(image.c_str(), "r") : nullptr;
-    const unsigned others = tiff ? tiff_other_pages(tiff.get()) : 0;
-    std::error_code not_there;
-    if (others && std::filesystem::equivalent(image, document, not_there))
-        throw std::runtime_error("ERROR: its other pages would be lost");
-    if (others)
+    if (const unsigned others = tiff ? tiff_other_pages(tiff.get()) : 0)
         LogPrint(0, "pdfassemble: WARNING: the first page of >%s< is taken, %u stay out\n", image.c_str(),
                  others);
 }
@@ -129,7 +124,7 @@ size_t write_pages(pdfassemble &pdf, const pdf_options &options, const std::stop
         try {
             if (!clv_exists(page.image.c_str()))
                 throw std::runtime_error("ERROR: file doesn't exist");
-            tell_other_pages(page.image, options[OUTFILE]);
+            tell_other_pages(page.image);
             const std::string smaller = pdfassemble_compr(page, compr, work);
             // A job's pages were checked when they came into it.
             if (clv_tiff unread = add_page(pdf, {smaller.empty() ? page.image : smaller, page.info}, work);

@@ -159,8 +159,14 @@ bool file_has(int file, int64_t at, std::string_view text)
 
 bool write_at(int file, int64_t at, std::string_view text)
 {
-    return pwrite(file, text.data(), text.size(), at) == static_cast<ssize_t>(text.size()) &&
-           fsync(file) == 0;
+    while (!text.empty()) { // a disk that gets full takes a part, and tells why at the next one
+        const ssize_t size = pwrite(file, text.data(), text.size(), at);
+        if (size <= 0)
+            return false;
+        text.remove_prefix(static_cast<size_t>(size));
+        at += size;
+    }
+    return fsync(file) == 0;
 }
 
 // All of it or nothing: a part would hide the whole document.

@@ -355,10 +355,10 @@ TEST_F(tiffassemble_test, a_pdf_file_gives_its_one_image)
         EXPECT_EQ(tag<float>(output, TIFFTAG_XRESOLUTION), 200);
         EXPECT_LE(difference(look_at(output), row.page), row.compression == COMPRESSION_JPEG ? 8 : 0);
     }
-    write_jpeg(output, {});
+    write_jpeg(folder / "same.jpg", {});
     const auto image = image_via_pdfimages(source.c_str());
     ASSERT_TRUE(image);
-    EXPECT_TRUE(image->data == read_text(output));
+    EXPECT_TRUE(image->data == read_text(folder / "same.jpg"));
     EXPECT_EQ(image->page.width, A_PAGE.width);
 
     pdf_page turned = image->page;
@@ -466,12 +466,12 @@ TEST_F(tiffassemble_test, a_pdf_file_gives_its_true_colours)
         return data;
     };
     const auto jpeg = [this](int channels, bool inverted) {
-        write_jpeg(output, {}, {.channels = channels, .inverted = inverted});
-        return read_text(output);
+        write_jpeg(source, {}, {.channels = channels, .inverted = inverted});
+        return read_text(source);
     };
-    write_jpeg(output, {}, {.unmarked_rgb = true});
+    write_jpeg(source, {}, {.unmarked_rgb = true});
     std::string unnamed =
-        read_text(output); // only the PDF file tells that its colours are red, green and blue
+        read_text(source); // only the PDF file tells that its colours are red, green and blue
     for (size_t i = 0; i < 3; ++i)
         unnamed[unnamed.find("\xff\xc0") + 10 + 3 * i] = unnamed[unnamed.find("\xff\xda") + 5 + 2 * i] =
             static_cast<char>(i + 1);
@@ -524,8 +524,8 @@ TEST_F(tiffassemble_test, a_pdf_file_without_a_profile_can_tell_its_colours_too)
 {
     const std::string swapped = "[/CalRGB <</WhitePoint [.9505 1 1.089] /Gamma [2.2 2.2 2.2] /Matrix "
                                 "[.1805 .0722 .9505 .3576 .7152 .1192 .4124 .2126 .0193]>>]";
-    write_png(output, {}, {.profile = swapping_profile()});
-    const auto wanted = clv_load_image(output.c_str()).image;
+    write_png(source, {}, {.profile = swapping_profile()});
+    const auto wanted = clv_load_image(source.c_str()).image;
     std::string colours;
     for (int y = 0; y < test_page().height; ++y)
         for (const uint8_t each : test_page().row(y, 3, 8))

@@ -187,11 +187,12 @@ TEST_F(drx_script_program, a_text_needs_no_quotes)
     folder.file("script", "\xef\xbb\xbfhost localhost:" + std::to_string(sim.port()) +
                               " open;set dpi:75+colormode:grayscale;scan path ./a-b/1 image "
                               "path " +
-                              folder.path() + "/c image page.1 close");
+                              folder.path() + "/c image page.1 image 2026-01-03.jpg image 007.jpg close");
     EXPECT_EQ(run("drx-script", {"-drx-script", "script"}), 0) << said;
     EXPECT_THAT(said, Not(HasSubstr("unknown command")));
     EXPECT_TRUE(std::filesystem::exists("a-b/1/image-00000.jpg"));
-    EXPECT_TRUE(std::filesystem::exists("page.1"));
+    for (const char *name : {"page.1", "2026-01-03.jpg", "007.jpg"})
+        EXPECT_TRUE(std::filesystem::exists(name)) << name;
     EXPECT_THAT(sim.requests(), testing::Contains(testing::EndsWith("+dpi:75+colormode:grayscale")));
 }
 

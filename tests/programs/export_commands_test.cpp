@@ -36,10 +36,11 @@ protected:
     {
         build();
         set("barcode", "a\"\n-if\n<b>");
+        set("__vr_tmp_path__", folder / "tmp/page");
         for (const call &its : read_commands(commands(2))) {
             std::filesystem::create_directories(std::filesystem::path(its.output).parent_path());
             std::vector<std::string> arguments = its.arguments;
-            arguments[0] = installed_program(arguments[0]);
+            arguments[0] = arguments[0] == "copy" ? "cp" : installed_program(arguments[0]);
             EXPECT_TRUE(process_run(arguments, {"", folder / "log"}).ok())
                 << testing::PrintToString(arguments) << read_text(folder / "log");
             std::error_code missing;

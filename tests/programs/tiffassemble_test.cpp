@@ -87,11 +87,28 @@ TEST_F(tiffassemble_program, a_file_of_several_pages_is_not_replaced_by_its_firs
         EXPECT_THAT(said, HasSubstr("would be lost"));
         EXPECT_TRUE(read_text(folder / "three.tif") == before);
     }
-    EXPECT_FALSE(process_run({bin_path("pdfassemble"), "-outfile", "three.tif", "three.tif"},
-                             {folder.path(), folder / "output"})
-                     .ok());
-    EXPECT_TRUE(read_text(folder / "three.tif") == before);
     EXPECT_EQ(run({"-a", "job/images/1", "three.tif"}), 0) << said; // all are still there
+}
+
+TEST_F(tiffassemble_program, a_page_that_is_named_in_place_of_the_document_stays)
+{
+    const words pages = {"1.jpg", "2.jpg", "3.jpg"};
+    for (const std::string &page : pages)
+        write_jpeg(folder / page, {});
+    write_tiff(folder / "4.tif", {});
+    const std::string jpeg = read_text(folder / "1.jpg"), tiff = read_text(folder / "4.tif");
+    const auto pdfassemble = [&](words arguments) {
+        arguments.insert(arguments.begin(), {bin_path("pdfassemble"), "-outfile"});
+        return process_run(arguments, {folder.path(), folder / "output"}).status;
+    };
+    EXPECT_EQ(run(pages), 2);
+    EXPECT_THAT(said, HasSubstr("the output is a page >3.jpg<"));
+    EXPECT_EQ(pdfassemble(pages), 1);
+    EXPECT_THAT(read_text(folder / "output"), HasSubstr("the outfile is a page >1.jpg<"));
+    EXPECT_EQ(pdfassemble({"4.tif", "1.jpg"}), 1);
+    for (const std::string &page : pages)
+        EXPECT_TRUE(read_text(folder / page) == jpeg) << page;
+    EXPECT_TRUE(read_text(folder / "4.tif") == tiff);
 }
 
 TEST_F(tiffassemble_program, reads_its_command_line_from_a_file)
