@@ -44,13 +44,7 @@ int clv_img_mng::import_files(std::vector<std::string> files, img_place to, bool
         return SIGNAL_GIVEN_UP;
     if (refuses())
         return 1;
-    import_files({.files = std::move(files),
-                  .mode = to.mode,
-                  .slot = to.slot,
-                  .brought_by = to.brought_by,
-                  .before = to.before,
-                  .move = move},
-                 {}, ended);
+    import_files({.files = std::move(files), .place = to, .move = move}, {}, ended);
     return 0;
 }
 
@@ -101,11 +95,7 @@ bool clv_img_mng::import_behind(img_import_job work, const img_import_result &re
     if (!clv_yes_no(self, question.c_str()) || store != job || result.files >= work.files.size() || refuses())
         return false;
     work.files.erase(work.files.begin(), work.files.begin() + static_cast<std::ptrdiff_t>(result.files));
-    if (result.pages > 0) { // what has arrived stays, and the others come behind it
-        work.slot = work.mode == PUT_REPLACE ? file_list_next(*store->list, result.last) : result.last;
-        work.brought_by.reset();
-        work.before = false;
-    }
+    work.place = result.next;
     import_files(work, result.failed, ended);
     return true;
 }

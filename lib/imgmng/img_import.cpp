@@ -140,6 +140,7 @@ public:
                const std::stop_token &stop)
         : store_(store), job_(job), stop_(stop)
     {
+        result.next = job.place;
     }
     void add(const std::string &file); // it may arrive with one of the next, or with the end
     void end_group();
@@ -157,18 +158,11 @@ private:
 
     std::unique_ptr<img_transaction> begin()
     {
-        if (result.pages == 0)
-            return img_transaction::begin(store_, job_.mode, {job_.slot, job_.brought_by}, stop_);
-        // What has arrived is not replaced by what follows.
-        file_list &list = *store_->list;
-        const int next = job_.mode == PUT_REPLACE
-                             ? file_list_next(list, file_list_stood_behind(list, result.last))
-                             : result.last;
-        return img_transaction::begin(store_, job_.mode, next, stop_);
+        return img_transaction::begin(store_, result.next.mode, result.next.seen(), stop_);
     }
     int new_page(img_transaction &pages, int format)
     {
-        const bool before = job_.before && result.pages == 0 && pages.slot() == 0; // the others go behind it
+        const bool before = result.next.before && pages.slot() == 0; // the others go behind it
         return pages.new_image(format, IMPORTED_IMAGE_PRESENT | ZONES_UNREAD, before);
     }
     bool finish(img_transaction &pages, size_t count = 1)
@@ -177,6 +171,7 @@ private:
             return false;
         result.pages += static_cast<int>(count);
         result.last = pages.slot();
+        result.next = pages.next();
         return true;
     }
     void arrived(const std::string &file) const

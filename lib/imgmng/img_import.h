@@ -12,11 +12,8 @@
 
 struct img_import_job {
     std::vector<std::string> files;
-    int mode = PUT_APPEND;              // img_mng_put_mode
-    int slot = 0;                       // the current page
-    std::optional<int> brought_by = {}; // its picture, as img_place has it
-    bool before = false;                // PUT_INSERT: in front of that page
-    bool move = false;                  // each file goes once all of it has arrived
+    img_place place = {};
+    bool move = false; // each file goes once all of it has arrived
 };
 struct img_import_failure {
     std::string file;
@@ -26,6 +23,7 @@ struct img_import_result {
     int pages = 0;
     std::vector<img_import_failure> failed; // files that are not, or not whole, in the job; a stop adds none
     int last = 0;                           // the slot of the last page that arrived
+    img_place next = {};                    // where one behind it goes
     // The last failed file is a picture of a kind that nobody can read, and ended the import. Whoever asks
     // the user may go on behind it.
     bool is_unsupported = false;

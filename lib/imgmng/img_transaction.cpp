@@ -420,5 +420,10 @@ int img_transaction::commit()
         if (const std::string messages = img_msg_create_file(work->paths.capture, id);
             clv_exists(messages.c_str()) && work->files.save({messages}))
             img_msg_delete(work->paths.capture, id, "FinalizeExec");
-    return work->commit(slot_, has_picture_ ? mode_ : 0, images_) ? 0 : 1;
+    if (!work->commit(slot_, has_picture_ ? mode_ : 0, images_))
+        return 1;
+    next_ = {.mode = mode_, .slot = mode_ == PUT_REPLACE ? file_list_next(work->list, slot_) : slot_};
+    if (mode_ == PUT_REPLACE && next_.slot)
+        next_.brought_by = work->entry(next_.slot).brought_by;
+    return 0;
 }

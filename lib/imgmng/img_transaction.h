@@ -70,6 +70,8 @@ public:
     int commit();
 
     int slot() const { return slot_; } // of the page that was announced last
+    // Behind a commit: where the page that follows goes, whatever others do to the job before it comes.
+    const img_place &next() const { return next_; }
     std::string place(int typ) const { return img_put_place(work_->paths, typ, id_); }
     // For a file on its way into the page. It goes with the transaction.
     std::string work_file(const char *name) const { return work_->files.work_file(name); }
@@ -95,6 +97,7 @@ private:
     int how_ = mode_;              // the slot's page comes
     std::optional<int> old_sheet_; // of which a page was replaced, as brought_by; 0: of none that is left
     int slot_ = 0, images_ = 0;
+    img_place next_;
     std::string id_;                   // of the slot's files
     bool is_new_ = false;              // nobody had a file there
     bool has_picture_ = false;         // one of the pages; the others are place holders

@@ -32,7 +32,7 @@ class intake
 {
 public:
     explicit intake(scan_to_job target)
-        : target_(std::move(target)), current_(target_.slot, target_.brought_by), before_(target_.before)
+        : target_(std::move(target)), current_(target_.place.seen()), before_(target_.place.before)
     {
     }
 
@@ -52,7 +52,7 @@ public:
     int start_sheet()
     {
         const bool is_replaced =
-            target_.fills_place_holders || (target_.mode == PUT_REPLACE && current_.slot > 0);
+            target_.fills_place_holders || (target_.place.mode == PUT_REPLACE && current_.slot > 0);
         if (!is_replaced && target_.max_pages > 0 &&
             file_list_used(*target_.store->list) >= target_.max_pages) {
             end_ = SCAN_TO_JOB_FULL;
@@ -79,9 +79,9 @@ public:
         const std::vector<scanned_page> arrived = std::exchange(pages_, {});
         if (arrived.empty())
             return 0;
-        if (target_.mode == PUT_REPLACE && target_.store->has(current_))
+        if (target_.place.mode == PUT_REPLACE && target_.store->has(current_))
             go_to_start_of_sheet(arrived.size());
-        return store(target_.fills_place_holders ? int{PUT_REPLACE} : target_.mode, arrived);
+        return store(target_.fills_place_holders ? int{PUT_REPLACE} : target_.place.mode, arrived);
     }
 
     // `has_sheet`: the scanner has one that is missing here, even if none of its pages had come.
@@ -132,14 +132,10 @@ private:
         const int from =
             position_ ? img_position_of(store, current_.slot, position_) : 0; // others may delete
         position_ = img_search(store, SEARCH_PLACE_HOLDER, from);
-        replace_next(position_ ? file_list_nth(*store.list, position_) : 0);
-        return current_.slot > 0;
-    }
-
-    // Until the sheet comes somebody else may put another page there, which must not go for it.
-    void replace_next(int slot)
-    {
-        current_ = slot > 0 ? img_seen(slot, target_.store->entry(slot).brought_by) : img_seen();
+        const int slot = position_ ? file_list_nth(*store.list, position_) : 0;
+        if (slot > 0) // until the sheet comes somebody else may fill it
+            current_ = {slot, store.entry(slot).brought_by};
+        return slot > 0;
     }
 
     // The job is only held while they move in, not while the scanner sends them. Once they are there they are
@@ -151,9 +147,7 @@ private:
             job->commit() != 0)
             return not_stored();
         taken_ += pages.size();
-        current_ = job->slot();
-        if (target_.mode == PUT_REPLACE && !target_.fills_place_holders)
-            replace_next(file_list_next(*target_.store->list, job->slot()));
+        current_ = target_.fills_place_holders ? img_seen(job->slot()) : job->next().seen();
         return 0;
     }
 
@@ -169,7 +163,7 @@ private:
             if (target_.place_holders != when)
                 return true;
             const bool before = std::exchange(before_, false);
-            const int error = target_.mode == PUT_REPLACE // no page goes for it
+            const int error = target_.place.mode == PUT_REPLACE // no page goes for it
                                   ? job.insert_image(IMG_TYPE_PLACEHOLDER, 0, job.slot() == 0)
                                   : job.new_image(IMG_TYPE_PLACEHOLDER, 0, before);
             return error == 0 && job.put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) == 0;
@@ -232,8 +226,7 @@ size_t scan_to_job_put(const std::shared_ptr<img_store> &store, img_place place,
             break;
         if (stored)
             stored(taken);
-        place.slot = place.mode == PUT_REPLACE ? file_list_next(*store->list, job->slot()) : job->slot();
-        place.brought_by.reset();
+        place = job->next();
         ++taken;
     }
     return taken;

@@ -32,10 +32,7 @@ scan_to_job_end scan_to_job_trouble(const img_store &store, scan_to_job_end othe
 
 struct scan_to_job {
     std::shared_ptr<img_store> store = {};
-    int mode = PUT_APPEND;                  // img_mng_put_mode
-    int slot = 0;                           // the current page, for the other modes
-    std::optional<int> brought_by = {};     // its picture, as img_place has it
-    bool before = false;                    // the first page that is inserted goes before that one
+    img_place place = {};                   // of the first page
     bool fills_place_holders = false;       // from the first one on; the run ends with the last
     int place_holders = PLACE_HOLDERS_NONE; // to go with each page
     int max_pages = 0;                      // of the job; 0: any number

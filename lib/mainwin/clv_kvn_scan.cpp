@@ -215,10 +215,7 @@ int clv_kvn::scan(const scan_order &order)
     const auto names = clv_img_mng_get_names(img_mng);
     scanned_into = store;
     scan_to_job_follow(*engine, {.store = store,
-                                 .mode = where.mode,
-                                 .slot = where.slot,
-                                 .brought_by = where.brought_by,
-                                 .before = where.before,
+                                 .place = where,
                                  .fills_place_holders = order.fills_place_holders,
                                  .place_holders = order.place_holders,
                                  .max_pages = names ? names->max_images() : 0,

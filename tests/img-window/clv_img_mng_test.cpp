@@ -123,7 +123,8 @@ TEST_F(image_manager, a_name_goes_on_while_pages_are_inserted_before_it)
         press(window, static_cast<guint>(letter));
         const int pages = clv_img_mng_images_avail(manager);
         const auto scanner = std::async(std::launch::async, [&] {
-            EXPECT_EQ(img_import(store(), {.files = {file}, .mode = PUT_INSERT, .slot = 2}).pages, 1);
+            EXPECT_EQ(img_import(store(), {.files = {file}, .place = {.mode = PUT_INSERT, .slot = 2}}).pages,
+                      1);
         });
         EXPECT_TRUE(wait_until([&] {
             return scanner.wait_for(std::chrono::seconds(0)) == std::future_status::ready && page_of(5) &&
@@ -298,7 +299,7 @@ TEST_F(image_manager, a_region_of_a_page_does_not_cut_the_one_that_replaces_it)
     clv_view_set_save_str(view, "size fit=2 w=7 h=1;tool rect x=0 y=0 w=3 h=1;", true);
     EXPECT_NE(clv_view_get_save_str(view), none);
     const std::string file = folder.file("new.pgm", "P5 9 1 255 aaaaaaaaa");
-    EXPECT_EQ(img_import(store(), {.files = {file}, .mode = PUT_REPLACE, .slot = 7}).pages, 1);
+    EXPECT_EQ(img_import(store(), {.files = {file}, .place = {.mode = PUT_REPLACE, .slot = 7}}).pages, 1);
     EXPECT_TRUE(wait_until([&] { return clv_view_get_save_str(view) == none; }))
         << clv_view_get_save_str(view);
 }
@@ -354,7 +355,8 @@ TEST_F(image_manager, only_a_picture_that_was_on_show_is_replaced)
         EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-replace-mode", "off"), 0);
     };
     const auto import_now = [&] {
-        EXPECT_EQ(img_import(colleague, {.files = {file}, .mode = PUT_REPLACE, .slot = 3}).pages, 1);
+        EXPECT_EQ(img_import(colleague, {.files = {file}, .place = {.mode = PUT_REPLACE, .slot = 3}}).pages,
+                  1);
         ImgMngImportAddImage(file.c_str());
         ImgMngImportImages(0);
     };

@@ -7,6 +7,7 @@
 #include "imgmng/img_import.h"
 #include "imgmng/img_package.h"
 #include "imgmng/img_page.h"
+#include "imgmng/scan_to_job.h"
 #include "job_folder.h"
 #include "platform/process.h"
 #include "scan/img_msg.h"
@@ -168,6 +169,20 @@ TEST_F(img_job, only_the_page_that_somebody_meant_is_replaced_deleted_or_moved)
                   }),
                   moved_there);
     }
+}
+
+TEST_F(img_job, pages_that_replace_one_after_the_other_spare_what_comes_between_them)
+{
+    for (const char *const old : {"1", "2", "3"})
+        put(PUT_APPEND, 0, old);
+    const std::vector<scanned_page> pages = {{{.typ = PUT_IMAGE, .file = folder.file("a", "a")}},
+                                             {{.typ = PUT_IMAGE, .file = folder.file("b", "b")}}};
+    const auto colleague = [this](size_t stored) {
+        if (stored == 0)
+            put(PUT_INSERT, 1, "new");
+    };
+    EXPECT_EQ(scan_to_job_put(store, {.mode = PUT_REPLACE, .slot = 1}, pages, colleague), 2u);
+    EXPECT_THAT(images(), ElementsAre("a", "new", "b", "3"));
 }
 
 TEST_F(img_job, what_is_not_committed_never_happened)
@@ -351,8 +366,10 @@ TEST_F(img_job, a_moved_file_goes_only_when_all_of_it_has_arrived)
 
     std::ofstream(scan) << whole;
     const std::string other = folder.file("other.pgm", "P5 2 2 255 aaaa");
-    EXPECT_EQ(img_import(store, {.files = {other, scan}, .mode = PUT_REPLACE, .slot = 1, .move = true}).pages,
-              4);
+    EXPECT_EQ(
+        img_import(store, {.files = {other, scan}, .place = {.mode = PUT_REPLACE, .slot = 1}, .move = true})
+            .pages,
+        4);
     EXPECT_FALSE(std::filesystem::exists(scan));
     EXPECT_EQ(file_list_used(*store->list), 4) << "two replaced, two behind them";
     EXPECT_EQ(images()[0], "P5 2 2 255 aaaa");

@@ -88,16 +88,19 @@ TEST_F(scan_into_job, puts_pages_where_they_are_wanted)
         scan_to_job_end end = SCAN_TO_JOB_DONE;
     } CASES[] = {
         {{}, "old - old - new new "},
-        {{.mode = PUT_INSERT, .slot = 1}, "old new new - old - "},
-        {{.mode = PUT_INSERT, .slot = 1, .before = true}, "new new old - old - "},
-        {{.mode = PUT_REPLACE, .slot = 3}, "old - new new "},
-        {{.mode = PUT_REPLACE, .slot = 3, .max_pages = 4}, "old - new new "},
-        {{.mode = PUT_REPLACE, .slot = 4}, "old - old new new "},
-        {{.mode = PUT_REPLACE, .slot = 1, .place_holders = PLACE_HOLDERS_AFTER}, "new - new - old - "},
-        {{.mode = PUT_REPLACE, .slot = 1, .place_holders = PLACE_HOLDERS_BEFORE}, "- new - new old - "},
+        {{.place = {.mode = PUT_INSERT, .slot = 1}}, "old new new - old - "},
+        {{.place = {.mode = PUT_INSERT, .slot = 1, .before = true}}, "new new old - old - "},
+        {{.place = {.mode = PUT_REPLACE, .slot = 3}}, "old - new new "},
+        {{.place = {.mode = PUT_REPLACE, .slot = 3}, .max_pages = 4}, "old - new new "},
+        {{.place = {.mode = PUT_REPLACE, .slot = 4}}, "old - old new new "},
+        {{.place = {.mode = PUT_REPLACE, .slot = 1}, .place_holders = PLACE_HOLDERS_AFTER},
+         "new - new - old - "},
+        {{.place = {.mode = PUT_REPLACE, .slot = 1}, .place_holders = PLACE_HOLDERS_BEFORE},
+         "- new - new old - "},
         {{.fills_place_holders = true}, "old new old new "},
         {{.place_holders = PLACE_HOLDERS_AFTER}, "old - old - new - new - "},
-        {{.mode = PUT_INSERT, .slot = 1, .place_holders = PLACE_HOLDERS_BEFORE}, "old - new - new - old - "},
+        {{.place = {.mode = PUT_INSERT, .slot = 1}, .place_holders = PLACE_HOLDERS_BEFORE},
+         "old - new - new - old - "},
         {{.max_pages = 5}, "old - old - new ", SCAN_TO_JOB_FULL},
     };
     for (const auto &each : CASES) {
@@ -139,8 +142,8 @@ TEST_F(scan_into_job, a_sheet_comes_whole_or_not_at_all)
         const char *broken_off, *again;
     } CASES[] = {
         {{}, "old old old new new ", "old old old new new new new "},
-        {{.mode = PUT_INSERT, .slot = 1}, "old new new old old ", "old new new new new old old "},
-        {{.mode = PUT_REPLACE, .slot = 1}, "new new old old ", "new new new new old "},
+        {{.place = {.mode = PUT_INSERT, .slot = 1}}, "old new new old old ", "old new new new new old old "},
+        {{.place = {.mode = PUT_REPLACE, .slot = 1}}, "new new old old ", "new new new new old "},
     };
     for (const char *const sides : {"duplex:on", "image_w:2000"}) {
         request.settings = "dpi:75+fileformat:jpeg" + (*sides == 'd' ? std::string("+") + sides : "");
@@ -161,8 +164,8 @@ TEST_F(scan_into_job, a_sheet_comes_whole_or_not_at_all)
 
             request.count = 1;
             scan_to_job rest = each.target;
-            if (rest.mode != PUT_APPEND) // where the window is then
-                rest.slot = file_list_nth(*store->list, 3);
+            if (rest.place.mode != PUT_APPEND) // where the window is then
+                rest.place.slot = file_list_nth(*store->list, 3);
             EXPECT_EQ(scan(rest), SCAN_TO_JOB_DONE);
             EXPECT_EQ(pages(), each.again);
         }
@@ -250,7 +253,7 @@ TEST_F(scan_into_job, a_sheet_replaces_a_whole_sheet_from_any_of_its_pages)
             correct(slot);
             const std::vector<std::string> old = pictures();
             ASSERT_EQ(old.size(), size_t(1 + 2 * pages)) << settings;
-            EXPECT_EQ(scan({.mode = PUT_REPLACE, .slot = slot}), SCAN_TO_JOB_DONE);
+            EXPECT_EQ(scan({.place = {.mode = PUT_REPLACE, .slot = slot}}), SCAN_TO_JOB_DONE);
             const std::vector<std::string> now = pictures();
             ASSERT_EQ(now.size(), old.size()) << settings << position;
             for (int at = 0; at < int(now.size()); ++at)
@@ -272,7 +275,7 @@ TEST_F(scan_into_job, a_sheet_with_more_pages_than_the_old_one_costs_no_other_pa
         EXPECT_EQ(img_mng_del(store, slot), 0);
     request.count = 2;
     const std::vector<std::string> old = pictures(); // F B F B
-    EXPECT_EQ(scan({.mode = PUT_REPLACE, .slot = 1}), SCAN_TO_JOB_DONE);
+    EXPECT_EQ(scan({.place = {.mode = PUT_REPLACE, .slot = 1}}), SCAN_TO_JOB_DONE);
     const std::vector<std::string> now = pictures();
     ASSERT_EQ(now.size(), 6u);
     EXPECT_TRUE(
