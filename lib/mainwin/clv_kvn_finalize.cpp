@@ -60,10 +60,16 @@ int clv_kvn::finalize(const finalize_order &row, bool chooses_next)
         return tell_error(disk_trouble(job->capture).c_str()), 1;
     const std::string file = job->file;
     bool has_left = false;
-    const int result = row.start(file.c_str(), std::exchange(finalize_flags, 0),
-                                 [this, &has_left] { return has_left = leave(); });
+    const int result = row.start(file.c_str(), std::exchange(finalize_flags, 0), [this, &has_left] {
+        has_left = leave();
+        if (has_left) // the disk for the files may take its time to answer
+            tell(lang_get_string("finalize", "Finalize"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
+        return has_left;
+    });
     if (is_gone(self))
         return 0;
+    if (has_left)
+        tell_ready();
     return has_left ? end_finalize(row, file, result, chooses_next) : 1;
 }
 
