@@ -117,9 +117,11 @@ std::string receive(const std::string &name, const std::string &text, const one_
         const auto end = [go_on = from.go_on](const std::string &error) {
             go_on(error.empty() ? answer(COMMAND_DONE) : answer(COMMAND_FAILED, {error}));
         };
-        const errand_turn turn(
-            std::make_shared<errand>(errand{.is_unattended = true, .sender = from.process, .end = end}));
-        return command(text.substr(COMMAND.size()));
+        const auto ends_later = std::make_shared<bool>(false);
+        const errand_turn turn(std::make_shared<errand>(
+            errand{.is_unattended = true, .sender = from.process, .end = end, .ends_later = ends_later}));
+        const std::string now = command(text.substr(COMMAND.size()));
+        return *ends_later ? "" : now;
     }
     if (text.starts_with(SCAN))
         return answer_scan(text.substr(SCAN.size()));
@@ -178,7 +180,10 @@ int app_command_sender()
 std::function<void(const std::string &error)> app_command_end()
 {
     const errand_ptr now = errand_now();
-    return now && now->end ? now->end : [](const std::string &) {};
+    if (!now || !now->end)
+        return nullptr;
+    *now->ends_later = true;
+    return now->end;
 }
 
 int app_command_send(const char *name, const std::string &text, std::string *why)

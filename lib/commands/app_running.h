@@ -30,6 +30,6 @@ int app_command_send(const char *name, const std::string &text, std::string *why
 
 // The process that has sent it, and waits for it. 0: what runs now does not come from another program.
 int app_command_sender();
-// Its sender need not wait until the functions below have returned, where others may run a main loop. To be
-// asked for at the beginning; takes what has gone wrong, or nothing.
+// For what goes on behind the handler: the sender waits until this is called with what has gone wrong, or
+// with nothing. Null: nobody waits.
 std::function<void(const std::string &error)> app_command_end();

@@ -35,7 +35,8 @@ struct errand {
     std::shared_ptr<program_life> program = {}; // null: a single command
     bool is_unattended = false; // another program has begun it: nobody may be here who reads or answers
     int sender = 0;             // the process that has sent the command, and waits for it
-    std::function<void(const std::string &error)> end = {}; // lets that go on
+    std::function<void(const std::string &error)> end = {}; // lets that go on, where
+    std::shared_ptr<bool> ends_later = {};                  // this says that no answer comes before
     std::vector<std::string> *kept = nullptr;               // its messages; null: nobody collects them
     std::thread::id keeper = {};                            // the thread that does
 };

@@ -121,6 +121,8 @@ void put_status(const char *text, uint32_t flags)
                            drx_encode_querry_fmt_strdup('&', {{"msg", text}, {"flags", bits}}).c_str());
 }
 
+std::vector<std::shared_ptr<lua_kvn_thread>> of_other_programs; // which wait for their end
+
 // ---- the program of an entry in a settings form ----
 
 struct job_program {
@@ -166,6 +168,7 @@ void embedded_init(GtkWidget *window)
                  {"signal-kvn-embedded-select", ASKS_FOR_EACH_COMMAND, [window] { return select(window); }},
                  {EXECUTE, ASKS_FOR_EACH_COMMAND, execute}});
     on_signal(window, "destroy", [end_job] {
+        of_other_programs.clear();
         end_job();
         embedded_dialog_deinit();
     });
@@ -174,22 +177,38 @@ void embedded_init(GtkWidget *window)
 int lua_kvn_exec_file(const char *path, const char *function)
 {
     put_status(lang_get_string("hotkey", "Lua script active"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
+    const auto runner = lua_kvn_thread_new(path, LUA_FILE);
+    const auto is_ready = [] {
+        if (!(activities() & ACTIVE_LUA)) // else that stays in the line
+            put_status(lang_get_string("status", "Ready"), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
+    };
+    const char *const no_start = lang_get_string("hotkey", "The script cannot be started");
+    if (const auto tell = app_command_end()) { // no loop for it: two scripts would wait for each other
+        const auto ended = [=, its = runner.get()](const std::string &error) {
+            tell(error);
+            is_ready();
+            std::erase_if(of_other_programs, [its](const auto &each) { return each.get() == its; });
+        };
+        if (lua_kvn_thread_exec(*runner, function, ended) == LUA_STARTED)
+            of_other_programs.push_back(runner);
+        else
+            tell(no_start);
+        return 0;
+    }
     std::optional<std::string> why;                       // nothing: the program has ended first
     GtkWidget *nobody = gtk_window_new(GTK_WINDOW_POPUP); // never shown; the loop wants a window
     {
         modal_loop loop(nobody, nullptr);
-        const auto runner = lua_kvn_thread_new(path, LUA_FILE);
-        const auto ended = [&loop, &why, go_on = app_command_end()](const std::string &error) {
+        const auto ended = [&](const std::string &error) {
             why = error;
-            go_on(error); // another script may run in a loop below, and for long
-            if (error.empty() && !(activities() & ACTIVE_LUA)) // else that stays in the line
-                put_status(lang_get_string("status", "Ready"), CLV_STATUS_DISPLAY | CLV_STATUS_IDLE);
+            if (error.empty())
+                is_ready();
             loop.quit();
         };
         if (lua_kvn_thread_exec(*runner, function, ended) == LUA_STARTED)
             loop.run();
         else
-            why = lang_get_string("hotkey", "The script cannot be started");
+            why = no_start;
     }
     gtk_widget_destroy(nobody);
     lua_kvn_tell(why.value_or(""));

@@ -92,7 +92,7 @@ std::optional<std::string> receive_from(int fd) // nothing: the other end has cl
 using shared_receiver = std::shared_ptr<one_instance::receiver>; // empty once the name is released
 
 struct connection {
-    descriptor socket;
+    std::shared_ptr<descriptor> socket;
     int process;
     shared_receiver receive;
 };
@@ -110,12 +110,11 @@ gboolean receive_text(int fd, GIOCondition, gpointer data)
     const auto text = receive_from(fd);
     if (!text || !receive) // it only looked whether somebody is here; or nobody is any more
         return G_SOURCE_REMOVE;
-    const auto to = std::make_shared<int>(fd); // -1: it has its answer
-    const auto answer = [to](const std::string &what) {
-        if (*to >= 0)
-            send(std::exchange(*to, -1), what.data(), what.size(), MSG_NOSIGNAL);
+    const auto answer = [to = from.socket](const std::string &what) {
+        send(to->fd, what.data(), what.size(), MSG_NOSIGNAL);
     };
-    answer(receive(*text, {from.process, answer}));
+    if (const std::string now = receive(*text, {from.process, answer}); !now.empty())
+        answer(now);
     return G_SOURCE_REMOVE;
 }
 
@@ -125,7 +124,8 @@ gboolean accept_sender(int fd, GIOCondition, gpointer data)
     if (peer < 0)
         return G_SOURCE_CONTINUE;
     const auto process = process_of_this_user(peer);
-    auto from = new connection{descriptor(peer), process.value_or(0), *static_cast<shared_receiver *>(data)};
+    auto from = new connection{std::make_shared<descriptor>(peer), process.value_or(0),
+                               *static_cast<shared_receiver *>(data)};
     if (process)
         g_unix_fd_add_full(G_PRIORITY_DEFAULT, peer, G_IO_IN, receive_text, from, forget<connection>);
     else

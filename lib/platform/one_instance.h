@@ -15,11 +15,10 @@ public:
     // A process that has handed over a text, and waits for what comes of it.
     struct sender {
         int process;
-        std::function<void(const std::string &answer)>
-            go_on; // it gets its answer before the receiver returns
+        std::function<void(const std::string &answer)> go_on; // for a receiver that gives no answer yet
     };
-    // What comes of a text, which is never empty. Runs on the thread that serves the default GLib main
-    // context, also while an earlier text still runs a main loop of its own.
+    // What comes of a text; empty: `go_on` tells it later. Runs on the thread that serves the default GLib
+    // main context, also while an earlier text still runs a main loop of its own.
     using receiver = std::function<std::string(const std::string &text, const sender &from)>;
 
     one_instance() = default;

@@ -407,6 +407,31 @@ TEST_F(steps, of_another_program_wait_for_what_a_script_tells_somebody)
     EXPECT_EQ(read, 1);
 }
 
+// Each message comes in its turn, also when the second script begins while somebody reads the first.
+TEST_F(steps, of_two_programs_tell_one_after_the_other)
+{
+    KVN_ENV.path_drx_share = home.path();
+    std::filesystem::create_directory(home / "embedded");
+    home.file("embedded/tells.lua", "assert(_KvnMsgBox('Put the paper in') == 0)");
+    const std::string script = "signal-kvn-embedded-execute name=tells.lua&location=user";
+    awaited<bool> has_ended[2] = {false, false};
+    const auto run = [&](int which) {
+        EXPECT_EQ(app_command_send("ClvKorvane", script), COMMAND_DONE);
+        has_ended[which] = true;
+    };
+    std::jthread second;
+    std::optional<user> reads_next;
+    const user reads([&](GtkWidget *message) {
+        const unsigned its = activity_program();
+        second = std::jthread(run, 1);
+        EXPECT_TRUE(wait_until([its] { return activity_program() != its; }));
+        reads_next.emplace([](GtkWidget *next) { press(next, GDK_KEY_Return); });
+        press(message, GDK_KEY_Return);
+    });
+    const std::jthread first(run, 0);
+    EXPECT_TRUE(wait_until([&] { return has_ended[0] && has_ended[1]; }));
+}
+
 TEST_F(steps, go_on_in_the_next_job)
 {
     run_hotkey(R"(signal "signal-kvn-single-scan";
