@@ -5,6 +5,7 @@
 #include "finalize/finalize_exec_run.h"
 #include "finalize/finalize_hidden.h"
 #include "finalize/finalize_maker.h"
+#include "finalize/finalize_marker.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -95,34 +96,24 @@ bool has_ended(kvn_cfg &request) { return kvn_cfg_search_item(request.root, ENDE
 
 } // namespace
 
-bool finalize_exec_request_has_ended(const std::string &request_file)
+bool finalize_exec_has_ended(const char *job_id)
 {
-    auto request = open_request(request_file);
+    auto request = job_id && *job_id ? open_request(finalize_marker_file(job_id, MARKER_JOB)) : nullptr;
     return request && has_ended(*request);
 }
 
-finalize_exec_result finalize_exec_request(const std::string &request_file, const finalize_control &control,
-                                           bool error_collection)
+finalize_exec_result finalize_exec_job_file(const char *job_id, const finalize_control &control,
+                                            bool error_collection)
 {
-    auto request = open_request(request_file);
+    const std::string request_file = finalize_marker_file(job_id ? job_id : "", MARKER_JOB);
+    finalize_job_request job;
+    int error = job_id && *job_id ? finalize_request_read(request_file, job_id, job) : FINALIZE_ERR_NO_JOB_ID;
+    auto request = error ? nullptr : open_request(request_file);
     if (!request) {
-        LogPrint(LOG_TIME, "%s: ERROR open >%s<\n", __func__, request_file.c_str());
-        return failed(FINALIZE_ERR_OPEN_REQUEST);
+        LogPrint(LOG_TIME, "%s: ERROR request >%s<\n", __func__, request_file.c_str());
+        return failed(error ? error : FINALIZE_ERR_OPEN_REQUEST);
     }
-    finalize_exec_job job;
-    job.job_id = clv_del_file_ext(clv_split_path_file(request_file).file);
-    job.error_collection = error_collection;
-    job.capture_path = kvn_cfg_id_get_str(request->root, "FinalizeJob.JobCapturePath", "");
-    if (kvn_cfg_id_get_str(request->root, "FinalizeJob.JobId", "") != job.job_id)
-        return failed(FINALIZE_ERR_READ_REQUEST);
-    if (job.capture_path.empty())
-        return failed(FINALIZE_ERR_NO_CAPTURE_PATH);
-    job.request.job_id = job.job_id;
-    job.request.job_name = kvn_cfg_id_get_str(request->root, "FinalizeJob.JobName", "");
-    job.request.asked = kvn_cfg_id_get_int(request->root, "FinalizeJob.Asked", 0);
-    job.request.asked_nanoseconds = kvn_cfg_id_get_int(request->root, "FinalizeJob.AskedNanoseconds", 0);
-    job.request.changes = kvn_cfg_id_get_int(request->root, "FinalizeJob.Changes", -1);
-    job.request.earlier = finalize_own_requests(job.capture_path);
+    job.earlier = finalize_own_requests(job.capture_path);
     if (has_ended(*request))
         return tidy(*request, job.capture_path);
     if (!clv_is_dir(job.capture_path.c_str())) // a disk that is not there
@@ -134,20 +125,19 @@ finalize_exec_result finalize_exec_request(const std::string &request_file, cons
     if (!log)
         return failed(FINALIZE_ERR_OPEN_LOG);
 
-    const bool has_begun = finalize_read_pos(gen_path({job.capture_path, FINALIZE_JOB_FILE}).c_str()) >= 0;
-    if (has_begun && !process_end_owned(job.capture_path)) { // what a run that was killed had started
+    if (!finalize_put_back(job_id, job.capture_path)) {
         clv_log_print(*log, "ERROR(%d): a program of the last run does not end\n",
                       FINALIZE_ERR_PROCESS_STATE);
         return failed(FINALIZE_ERR_PROCESS_STATE);
     }
-    finalize_exec_run run(job, control, *log);
-    const int error = run.perform();
+    finalize_exec_run run(job, error_collection, control, *log);
+    error = run.perform();
     run.log_free_space("End");
     if (error) {
         clv_log_print(*log, "ERROR(%d) %s\n", error, finalize_err_str(error));
         clv_log_print(*log, "finalize_exec_error_exit_position %d\n", run.position());
         if (error == FINALIZE_STOPPED || error == FINALIZE_ERR_PAGES_CHANGED)
-            finalize_give_up(job.job_id, job.capture_path, logged_command_file(job.capture_path));
+            finalize_give_up(job_id, job.capture_path, logged_command_file(job.capture_path));
         return failed(error);
     }
     clv_log_puts(*log, "Ready\n");

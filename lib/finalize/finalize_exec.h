@@ -29,9 +29,3 @@ finalize_exec_result finalize_exec_job_file(const char *job_id, const finalize_c
 // The job had ended when its last run was cut off, and only its marker does not say so yet. The generator
 // asks this first, and then has nothing to do: finalize_exec_job_file gives the result.
 bool finalize_exec_has_ended(const char *job_id);
-
-// The same two for a request file anywhere. The job's id is the name of the file up to its ending.
-finalize_exec_result finalize_exec_request(const std::string &request_file,
-                                           const finalize_control &control = {},
-                                           bool error_collection = false);
-bool finalize_exec_request_has_ended(const std::string &request_file);

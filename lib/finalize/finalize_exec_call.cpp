@@ -123,7 +123,7 @@ std::optional<int> run::copy_page(const finalize_command &command)
     if (int unwritten = is_info(page->source) ? finish_infos() : 0)
         return unwritten;
     // The program tells what is wrong with a page that the job can do without.
-    if ((job_.error_collection ? journal_.copy_now(*page) : journal_.copy(*page)) != 0)
+    if ((collects_errors_ ? journal_.copy_now(*page) : journal_.copy(*page)) != 0)
         return {};
     for (const std::string &argument : arguments)
         if (argument != page->destination)
@@ -163,7 +163,7 @@ int run::call(finalize_command &command)
     finalize_call told = call;
     finalize_new_files files(journal_.hidden(), command.at);
     const bool in_place = !call.delete_dst || !tell(files, told);
-    const finalize_in_place before(journal_.hidden(), command, job_.request);
+    const finalize_in_place before(journal_.hidden(), command, job_);
     if (!files.open())
         return fail(FINALIZE_ERR_COPY, command, "make a folder for what is not finished");
     if (int error = in_place ? keep(before) : 0)
@@ -242,7 +242,7 @@ int run::report(const finalize_command &command, const finalize_program::outcome
 {
     const finalize_call &call = command.call;
     const std::string said = files.with_names(keep_output_of(call, true));
-    if (job_.error_collection)
+    if (collects_errors_)
         return collect_error(last.error, said);
     return refuse(last.error, command,
                   last.full + reason_of(call.arguments[0], said, last.why) + ", no >" + call.outputs.back() +
@@ -252,7 +252,7 @@ int run::report(const finalize_command &command, const finalize_program::outcome
 // In the job's log, when it may be of use there.
 std::string run::keep_output_of(const finalize_call &call, bool has_failed)
 {
-    if (call.log && (has_failed || job_.error_collection || (global_prop.debug_flags & DEBUG_FINALIZE)))
+    if (call.log && (has_failed || collects_errors_ || (global_prop.debug_flags & DEBUG_FINALIZE)))
         copy_to_log(call.log_file, "finalize_exec_call script error text");
     const std::string said = has_failed && call.log ? output_of(call.log_file) : "";
     if (page_.is_beside_others() && call.log_file == page_log())
@@ -282,7 +282,7 @@ int run::end_in_place(const finalize_command &command, const finalize_in_place &
 {
     for (const std::string &file : command.files())
         if (journal_.is_own(file))
-            finalize_mark(file, job_.request);
+            finalize_mark(file, job_);
     journal_.done(command.at);
     const int error = page_.is_beside_others() ? 0 : journal_.settle(); // cut off, such a page makes it anew
     if (!error)
@@ -364,7 +364,7 @@ int run::finalize_batch(finalize_command &command)
         return error;
     if (int error = begin(finalize_journal::CREATE, {command.target}))
         return error;
-    const finalize_in_place before(journal_.hidden(), command, job_.request);
+    const finalize_in_place before(journal_.hidden(), command, job_);
     if (int error = keep(before))
         return fail(error, command, "keep the file to be changed");
     const path_parts target = clv_split_path_file(command.target);

@@ -155,7 +155,7 @@ int run::close_list(const finalize_command &command)
         return 0;
     int known = -1;
     if (head_.delete_only)
-        known = job_.request.changes;
+        known = job_.changes;
     else if (commands_.images)
         known = img_list_record<img_list_head>(file_list_get_head_data(*commands_.images)).trans_count;
     errno = 0;
@@ -255,7 +255,7 @@ int run::remove_earlier()
 bool run::is_of_this_run(const std::string &file) const
 {
     struct stat status;
-    return finalize_request_is_older(job_.request, file) ||
+    return finalize_request_is_older(job_, file) ||
            (stat(file.c_str(), &status) == 0 && finished_files_.contains({status.st_dev, status.st_ino}));
 }
 
@@ -271,7 +271,7 @@ int run::clean_dst_dir(finalize_command &command)
         return error;
     journal_.changed(directory);
     journal_.hidden().close();
-    const finalize_found found = finalize_find(directory, job_.request);
+    const finalize_found found = finalize_find(directory, job_);
     for (const std::string &file : found.earlier) {
         if (is_of_this_run(file))
             continue;

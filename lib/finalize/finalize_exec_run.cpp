@@ -95,14 +95,16 @@ const run::command_row *run::find_row(int word)
     return found == std::end(ROWS) ? nullptr : found;
 }
 
-run::finalize_exec_run(const finalize_exec_job &job, const finalize_control &control, clv_log &log)
+run::finalize_exec_run(const finalize_job_request &job, bool collects_errors, const finalize_control &control,
+                       clv_log &log)
     : job_(job),
+      collects_errors_(collects_errors),
       control_(control),
       log_(log),
       commands_(job.capture_path),
       head_(commands_.head()),
       command_file_(commands_.path()),
-      journal_(command_file_, job.request),
+      journal_(command_file_, job),
       pages_(page_, job.capture_path, journal_, log,
              {.perform = [this](finalize_command &next) { return perform_next(next); },
               .use_script =
@@ -218,7 +220,6 @@ int run::begin_run()
     if (is_repeating_) {
         errors_ = clv_exists(finalize_errors_file(command_file_.c_str()).c_str());
         clv_log_print(log_, "crash pos %d\n", journal_.recorded());
-        finalize_put_back(job_.job_id, job_.capture_path);
         std::string message;
         if (int error = past_.look_back(job_.capture_path, journal_.recorded(), message))
             return unreadable(error, message);
@@ -393,7 +394,7 @@ bool run::must_run_again(const command_row &row, const finalize_command &command
     if (row.when_finished != IF_MISSING)
         return row.when_finished == AGAIN || row.word == CMD_DELETE_DIR;
     switch (past_.fate_of(command, [this](const std::string &path) {
-        const finalize_maker maker = finalize_maker_of(path, job_.request);
+        const finalize_maker maker = finalize_maker_of(path, job_);
         return maker == MAKER_ANOTHER || maker == MAKER_NAMED || !clv_exists(path.c_str());
     })) {
     case finalize_past::THERE: return false;

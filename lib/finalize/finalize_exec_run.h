@@ -18,19 +18,14 @@
 #include <set>
 #include <unordered_map>
 
-struct finalize_exec_job {
-    std::string job_id;
-    std::string capture_path;
-    bool error_collection = false;
-    finalize_job_request request = {}; // when it was asked for
-};
-
 // One run of the executor over a command file. finalize_exec_run.cpp has the table of the commands and the
 // loop, the other files of that name have what the commands do.
 class finalize_exec_run
 {
 public:
-    finalize_exec_run(const finalize_exec_job &job, const finalize_control &control, clv_log &log);
+    // `collects_errors`: see finalize_exec.h.
+    finalize_exec_run(const finalize_job_request &job, bool collects_errors, const finalize_control &control,
+                      clv_log &log);
 
     int perform(); // 0 or a finalize_err
     int stop_test();
@@ -151,7 +146,8 @@ private:
     int collect_error(int error, const std::string &text); // 0: the job goes on
     void copy_to_log(const std::string &file, const char *title);
 
-    const finalize_exec_job &job_;
+    const finalize_job_request &job_;
+    const bool collects_errors_;
     const finalize_control &control_;
     clv_log &log_;
     finalize_command_reader commands_;

@@ -165,13 +165,14 @@ void finalize_in_place::forget() const
 
 // ---- after a kill ----
 
-void finalize_put_back(const std::string &job_id, const std::string &capture_path)
+bool finalize_put_back(const std::string &job_id, const std::string &capture_path)
 {
     const std::string list = list_of(job_id);
     const int position = finalize_read_pos(gen_path({capture_path, FINALIZE_JOB_FILE}).c_str());
     if (position < 0 && !clv_exists(list.c_str())) // it has not begun
-        return;
-    process_end_owned(capture_path); // or what a killed run had started goes on writing
+        return true;
+    if (!process_end_owned(capture_path)) // what a killed run had started goes on writing
+        return false;
     const hidden_list all = read_list(list);
 
     std::vector<std::pair<int, std::filesystem::path>> changed; // by which command, and what it has found
@@ -198,6 +199,7 @@ void finalize_put_back(const std::string &job_id, const std::string &capture_pat
         std::filesystem::remove_all(folder, error);
     }
     shorten_list(list);
+    return true;
 }
 
 void finalize_give_up(const std::string &job_id, const std::string &capture_path, const std::string &keep_as)

@@ -55,8 +55,8 @@ private:
     const finalize_job_request &job_;
 };
 
-// After a kill: nothing half is left, and the job can still go on.
-void finalize_put_back(const std::string &job_id, const std::string &capture_path);
+// After a kill: nothing half is left, and the job can still go on. False: a program of that run does not end.
+bool finalize_put_back(const std::string &job_id, const std::string &capture_path);
 // It is not gone on with. `keep_as`: where its command file goes; empty: it is removed.
 void finalize_give_up(const std::string &job_id, const std::string &capture_path,
                       const std::string &keep_as = {});

@@ -15,8 +15,6 @@
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <memory>
 #include <unistd.h>
 
@@ -347,16 +345,6 @@ bool kvn_copy::write_new(const std::string &file) const
     unlink(file.c_str());
     errno = error;
     return false;
-}
-
-bool kvn_copy::is_done() const
-{
-    std::ifstream from(source, std::ios::binary), to(destination, std::ios::binary);
-    from.seekg(head_size);
-    to.seekg(static_cast<std::streamoff>(head.size()));
-    using bytes = std::istreambuf_iterator<char>;
-    const auto [more, there] = std::ranges::mismatch(bytes(from), bytes(), bytes(to), bytes());
-    return from && to && more == bytes() && std::distance(there, bytes()) == std::ssize(tail);
 }
 
 std::optional<kvn_copy> kvn_copy_read(arg_cursor arguments, std::string &said)

@@ -15,7 +15,6 @@ struct kvn_copy {
     std::string tail = {}; // comes behind it
 
     int write(FILE *out) const; // as clv_copy_to_stream
-    bool is_done() const;       // the destination holds this page already
     // Into a new file, not yet synced. False: there is none, and errno tells why.
     bool write_new(const std::string &file) const;
 };

@@ -13,7 +13,7 @@ int main(int argc, char **argv)
         return 2;
     }
     KVN_ENV.path_drx_finalize = std::filesystem::path(argv[1]).parent_path();
-    const finalize_exec_result result = finalize_exec_request(argv[1]);
+    const finalize_exec_result result = finalize_exec_job_file(std::filesystem::path(argv[1]).stem().c_str());
     printf("%d %s (status %d)\n", result.code, finalize_err_str(result.code), result.status);
     return result.code != 0;
 }

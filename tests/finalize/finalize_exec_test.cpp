@@ -33,6 +33,9 @@ namespace
 {
 
 // A job with its capture directory c, its output folder o and its request.
+const std::string USERS = // and what else no request lacks
+    "string KvnJobFile \"\" string FinalizeUser \"\" string KvnFinalizeUser \"\" int DeleteJob 0 ";
+
 class finalize_exec_test : public testing::Test
 {
 protected:
@@ -46,9 +49,8 @@ protected:
 
     void write_request(const std::string &more = "") const
     {
-        folder.file("7.finalize-job",
-                    "version=1\ngroup \"FinalizeJob\" { string JobId \"7\" string JobCapturePath \"" +
-                        folder / "c" + "\" " + more + " }\n");
+        folder.file("7.finalize-job", "version=1\ngroup \"FinalizeJob\" { string JobId \"7\" " + USERS +
+                                          "string JobCapturePath \"" + folder / "c" + "\" " + more + " }\n");
     }
 
     // Another job, 8, that has these commands.
@@ -57,9 +59,9 @@ protected:
         std::filesystem::create_directories(folder / "c2");
         commands(body);
         std::filesystem::rename(folder / "c/finalize.job", folder / "c2/finalize.job");
-        return folder.file("8.finalize-job",
-                           "version=1\ngroup \"FinalizeJob\" { string JobId \"8\" string JobCapturePath \"" +
-                               folder / "c2" + "\" " + more + " }\n");
+        return folder.file("8.finalize-job", "version=1\ngroup \"FinalizeJob\" { string JobId \"8\" " +
+                                                 USERS + "string JobCapturePath \"" + folder / "c2" + "\" " +
+                                                 more + " }\n");
     }
 
     static finalize_job_request asked_at(time_t when, const std::string &name = "")
@@ -94,7 +96,7 @@ protected:
 
     int run(const finalize_control &control = {}, bool error_collection = false)
     {
-        result = finalize_exec_request(request, control, error_collection);
+        result = finalize_exec_job_file("7", control, error_collection);
         return result.code;
     }
     int run(const std::string &body)
@@ -702,9 +704,9 @@ TEST_F(finalize_exec_test, jobs_that_write_one_text_at_once_do_not_both_succeed)
 TEST_F(finalize_exec_test, a_job_that_has_ended_is_not_repeated)
 {
     commands("echo append \"x\" \"@/o/x\" eof");
-    EXPECT_FALSE(finalize_exec_request_has_ended(request));
+    EXPECT_FALSE(finalize_exec_has_ended("7"));
     EXPECT_EQ(run(), 0);
-    EXPECT_TRUE(finalize_exec_request_has_ended(request));
+    EXPECT_TRUE(finalize_exec_has_ended("7"));
     std::filesystem::rename(folder / "c/log/finalize.job", folder / "c/finalize.job");
     EXPECT_EQ(run(), 0);
     EXPECT_EQ(result.status, FINALIZE_STATUS_READY);
