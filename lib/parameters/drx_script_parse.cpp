@@ -113,6 +113,12 @@ bool drx_script_parse(drx_script &script, std::string_view text)
         text.remove_prefix(3);
     auto lex = clv_lex_new(keywords(), LEX_ESCAPES | LEX_NEWLINE_BLANK | LEX_LINE_MARKERS);
     clv_lex_set_buf(*lex, clv_lex_buf_mem_new(text));
+    lex->scanner = [text](clv_lex &self) { // "scan.jpg" and "back-1.jpg" are files
+        const int id = clv_get_token(self);
+        const size_t behind = std::min(text.size(), size_t(clv_lex_buf_position(*self.buf).offset));
+        const std::string_view rest = text.substr(behind);
+        return id >= FIRST_WORD && (rest.starts_with('.') || rest.starts_with('-')) ? int{LEX_ID} : id;
+    };
     for (;;) {
         const clv_token token = clv_next_token(*lex);
         if (token.id == LEX_END)

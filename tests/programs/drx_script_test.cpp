@@ -184,14 +184,17 @@ TEST_F(drx_script_program, no_command_takes_the_next_one_for_its_argument)
 TEST_F(drx_script_program, a_text_needs_no_quotes)
 {
     scanner_sim sim;
-    folder.file("script", "\xef\xbb\xbfhost localhost:" + std::to_string(sim.port()) +
-                              " open;set dpi:75+colormode:grayscale;scan path ./a-b/1 image "
-                              "path " +
-                              folder.path() + "/c image page.1 image 2026-01-03.jpg image 007.jpg close");
+    folder.file(
+        "script",
+        "\xef\xbb\xbfhost localhost:" + std::to_string(sim.port()) +
+            " open;set dpi:75+colormode:grayscale;scan path ./a-b/1 image "
+            "path " +
+            folder.path() +
+            "/c image page.1 image 2026-01-03.jpg image 007.jpg image scan.jpg image back-1.jpg close");
     EXPECT_EQ(run("drx-script", {"-drx-script", "script"}), 0) << said;
     EXPECT_THAT(said, Not(HasSubstr("unknown command")));
     EXPECT_TRUE(std::filesystem::exists("a-b/1/image-00000.jpg"));
-    for (const char *name : {"page.1", "2026-01-03.jpg", "007.jpg"})
+    for (const char *name : {"page.1", "2026-01-03.jpg", "007.jpg", "scan.jpg", "back-1.jpg"})
         EXPECT_TRUE(std::filesystem::exists(name)) << name;
     EXPECT_THAT(sim.requests(), testing::Contains(testing::EndsWith("+dpi:75+colormode:grayscale")));
 }
