@@ -227,7 +227,17 @@ private:
     // What the screen shows is what leaves, or somebody has said that it shall not.
     void apply_drawing()
     {
-        const auto find = [this] { return finalize_drawn_pages(request_.capture_path, request_.images); };
+        const auto find = [this] {
+            finalize_drawn drawn;
+            const auto look = [&](const std::stop_token &stop) {
+                drawn = finalize_drawn_pages(request_.capture_path, request_.images, stop);
+            };
+            if (!talk.wait_for)
+                look({});
+            else if (!talk.wait_for(look))
+                throw refused{FINALIZE_JOB_FAILED};
+            return drawn;
+        };
         const auto name = [](const char *text, const finalize_drawn &pages) {
             return clv_strdup_printf(text, img_positions_text(pages.positions).c_str());
         };

@@ -170,7 +170,7 @@ bool finalize_has_pages(const std::string &capture_path, int images)
     return has_one;
 }
 
-finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images)
+finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images, const std::stop_token &stop)
 {
     finalize_drawn drawn;
     const auto list = file_list_open(kvn_gen_file_list_path(capture_path.c_str()).c_str());
@@ -186,7 +186,7 @@ finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images)
             drawn.slots.push_back(slot);
             drawn.positions.push_back(position);
         }
-        return 0;
+        return int(stop.stop_requested());
     });
     return drawn;
 }

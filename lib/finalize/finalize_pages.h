@@ -5,6 +5,7 @@
 #include "scan/img_list.h"
 
 #include <memory>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -29,7 +30,8 @@ bool finalize_has_pages(const std::string &capture_path, int images);
 struct finalize_drawn {
     std::vector<int> slots, positions;
 };
-finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images);
+finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images,
+                                    const std::stop_token &stop = {});
 
 // Others may change the job while it is finalized. True, and explained: a page of such a list has been
 // deleted since, or has another picture. Waits until nobody is at the job's pages, or for a stop.
