@@ -27,7 +27,7 @@ constexpr struct {
     {"tesseract"},
     {"tesseract_mpage"},
     {"picture", "fileformat:png+checksum:sha256+checksum_file:on"},
-    {"tiff", "fileformat:tiff+multi_page:yes"},
+    {"tiff", "fileformat:tiff+multi_page:yes+checksum:sha256+checksum_file:on"},
     {"gif", "fileformat:gif+multi_page:yes"},
     {"document", "fileformat:pdf+multi_page:yes"},
     {"onepage", "fileformat:pdf+pdf_metadata:on"},

@@ -1029,6 +1029,32 @@ TEST_F(finalize_job, a_job_replaces_its_own_files_and_leaves_none_of_pages_that_
     }
 }
 
+TEST_F(finalize_job, checksum_files_go_with_the_pictures_that_they_are_true_of)
+{
+    std::filesystem::create_directory(folder / "image-formats");
+    ASSERT_EQ(custom_magick_save_format(
+                  (folder / "image-formats/picture.image-format").c_str(),
+                  {.settings = "fileformat:png+checksum:sha256+checksum_file:on", .prefix = "picture"}),
+              0);
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    activate({"picture"});
+    build();
+    global_prop.no_ask = true;
+    for (const size_t pages : {3, 2}) {
+        std::filesystem::remove(home / "c/file-list");
+        make_pages(static_cast<int>(pages));
+        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+        ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+        EXPECT_EQ(count("out/Deeds", ".png"), pages);
+        EXPECT_EQ(count("out/Deeds", ".sha256"), pages);
+        for (size_t page = 1; page <= pages; ++page)
+            EXPECT_TRUE(process_run({"sha256sum", "-c", clv_strdup_printf("Deeds-%04zu.png.sha256", page)},
+                                    {home / "out/Deeds", home / "said"})
+                            .ok())
+                << read_text(home / "said");
+    }
+}
+
 // In a folder of its own, which holds the document of a job that is there no more.
 TEST_F(finalize_job, a_document_of_all_pages_is_not_replaced_unasked)
 {
