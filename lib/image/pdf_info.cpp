@@ -11,6 +11,7 @@
 #include <cinttypes>
 #include <filesystem>
 #include <fstream>
+#include <qpdf/Buffer.hh>
 #include <qpdf/QPDF.hh>
 
 namespace
@@ -33,6 +34,17 @@ uint64_t table_of(const std::string &path, uint64_t size)
 }
 
 } // namespace
+
+pdf_metadata pdf_metadata_of(const std::string &path)
+try {
+    QPDF pdf;
+    pdf.setSuppressWarnings(true);
+    pdf.processFile(path.c_str());
+    QPDFObjectHandle stream = pdf.getRoot().getKey("/Metadata");
+    return {stream.getParsedOffset(), stream.getRawStreamData()->getSize()};
+} catch (const std::exception &) { // no document that anybody could read, or none with metadata
+    return {};
+}
 
 std::optional<std::string> pdf_info_update(const std::string &path,
                                            const std::map<std::string, std::string> &entries)

@@ -181,35 +181,31 @@ bool append(int file, std::string_view text)
 }
 
 struct place {
-    int64_t start, size;
+    int64_t start;
+    std::string text;
 };
 
-// The document's own packet, up to its end marker. It is the last: the pages lie before it, and so do older
-// ones that a program which adds to the file's end has replaced. JPEG images can hold packets too, after a
-// name that tells them apart.
+// The document's packet, up to its end marker.
 place find_packet(int pdf, const std::string &path)
 {
-    constexpr std::string_view IMAGE("http://ns.adobe.com/xap/1.0/\0", 29);
-    int64_t start = -1;
-    for (int64_t at = 0; (at = file_find_string(pdf, at, "<?xpacket begin")) >= 0; ++at)
-        if (!file_has(pdf, at - static_cast<int64_t>(IMAGE.size()), IMAGE))
-            start = at;
-    printf("xmp-rewrite-pdf: Pos(start) = %lld\n", static_cast<long long>(start));
-    if (start <= 0)
+    const pdf_metadata metadata = pdf_metadata_of(path);
+    std::string text(metadata.size, '\0');
+    text.resize(
+        static_cast<size_t>(std::max<ssize_t>(0, pread(pdf, text.data(), text.size(), metadata.start))));
+    const auto find = [&](const char *told, std::string_view marker, size_t from) {
+        const size_t at = text.find(marker, from);
+        const int64_t place = at == text.npos ? -1 : metadata.start + static_cast<int64_t>(at);
+        printf("xmp-rewrite-pdf: %s = %lld\n", told, static_cast<long long>(place));
+        return at;
+    };
+    const size_t start = find("Pos(start)", "<?xpacket begin", 0);
+    if (start == text.npos)
         throw finished{NO_START_MARKER, "file-find-str: start marker not found >" + path + "<\n"};
-    const int64_t end = file_find_string(pdf, start + 1, "<?xpacket end");
-    printf("xmp-rewrite-pdf: Pos(end)   = %lld\n", static_cast<long long>(end));
-    if (end <= 0)
+    const size_t end = find("Pos(end)  ", "<?xpacket end", start);
+    if (end == text.npos)
         throw finished{NO_END_MARKER, "file-find-str: end marker not found >" + path + "<\n"};
-    printf("xmp-rewrite-pdf: size       = %lld\n", static_cast<long long>(end - start));
-    return {start, end - start};
-}
-
-std::string read_packet(int pdf, const place &room)
-{
-    std::string text(static_cast<size_t>(room.size), '\0');
-    text.resize(static_cast<size_t>(std::max<ssize_t>(0, pread(pdf, text.data(), text.size(), room.start))));
-    return text;
+    printf("xmp-rewrite-pdf: size       = %zu\n", end - start);
+    return {metadata.start + static_cast<int64_t>(start), text.substr(start, end - start)};
 }
 
 std::string read_xmp_file(const std::string &path)
@@ -264,15 +260,15 @@ void rewrite(const job &wanted)
                            std::string("file-find-str: error write patch ") + strerror(errno) + "\n"};
     };
     if (wanted.patch && (from_file || wanted.packet.has_values())) {
-        const place room = find_packet(pdf.fd, wanted.pdf_file);
-        auto [packet, behind] = plan(wanted, pdf.fd, read_packet(pdf.fd, room));
-        const size_t length = packet.size(), size = static_cast<size_t>(room.size);
-        if (length > size)
+        const place old = find_packet(pdf.fd, wanted.pdf_file);
+        auto [packet, behind] = plan(wanted, pdf.fd, old.text);
+        const size_t length = packet.size();
+        if (length > old.text.size())
             throw finished{from_file ? XMP_FILE_TOO_LONG : PACKET_TOO_LONG,
                            "file-find-str: error xmp file to big\n"};
-        packet.resize(size, ' '); // nothing of the old packet stays
+        packet.resize(old.text.size(), ' '); // nothing of the old packet stays
         must(append(pdf.fd, behind));
-        must(write_at(pdf.fd, room.start, packet));
+        must(write_at(pdf.fd, old.start, packet));
         printf("xmp-rewrite-pdf: written    = %zu\n", length);
     }
     if (wanted.version_1_7)

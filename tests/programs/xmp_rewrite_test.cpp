@@ -16,13 +16,14 @@ class xmp_rewrite : public program_test
 protected:
     int rewrite(words arguments) { return run("xmp-rewrite", std::move(arguments)); }
 
-    // A text that stands for a document, with so much room for a packet.
-    void write_document(size_t room)
+    // A document with nothing but this metadata.
+    static std::string document(const std::string &metadata, const std::string &trailer = "")
     {
-        folder.file("a.pdf",
-                    std::string("%PDF-1.4\n").append(BEGIN).append(room - BEGIN.size(), 'o').append(END) +
-                        "\n%%EOF");
+        return "%PDF-1.4\n1 0 obj\n<</Type /Catalog /Metadata 2 0 R>>\nendobj\n2 0 obj\n<</Length " +
+               std::to_string(metadata.size()) + ">>\nstream\n" + metadata +
+               "\nendstream\nendobj\ntrailer\n<</Root 1 0 R" + trailer + ">>\n%%EOF\n";
     }
+    static std::string packet(size_t room) { return std::string(BEGIN).append(room - BEGIN.size(), 'o'); }
 };
 
 TEST_F(xmp_rewrite, changes_the_documents_packet_and_not_that_of_a_page)
@@ -81,19 +82,23 @@ TEST_F(xmp_rewrite, several_at_once_change_a_document_one_after_the_other)
     EXPECT_TRUE(process_run({"qpdf", "--check", "a.pdf"}, {"", "log"}).ok()) << read_text("log");
 }
 
-TEST_F(xmp_rewrite, changes_the_packet_that_replaced_an_older_one)
+TEST_F(xmp_rewrite, changes_the_packet_that_the_document_names)
 {
-    write_document(20);
-    const std::string old = read_text("a.pdf");
-    folder.file("a.pdf", old + "\n" + std::string(BEGIN) + "     <?xpacket end");
+    const auto stream = [&](int number, const std::string &text) {
+        return std::to_string(number) + " 0 obj\n<</Length " + std::to_string(text.size()) + ">>\nstream\n" +
+               text + "\nendstream\nendobj\n";
+    };
+    const std::string older = document(packet(20).append(END)), newer = stream(2, packet(20).append(END)),
+                      of_a_picture = stream(3, packet(20).append(END));
+    folder.file("a.pdf", older + newer + of_a_picture);
     folder.file("x", "new");
     EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-xmp-file", "x"}), 0) << said;
-    EXPECT_EQ(read_text("a.pdf"), old + "\nnew                 <?xpacket end");
+    EXPECT_EQ(read_text("a.pdf"), older + stream(2, "new" + std::string(17, ' ').append(END)) + of_a_picture);
 }
 
 TEST_F(xmp_rewrite, a_packet_from_a_file_has_to_fit)
 {
-    write_document(100);
+    folder.file("a.pdf", document(packet(100).append(END)));
     folder.file("x", std::string(101, 'n'));
     const std::string before = read_text("a.pdf");
     EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-xmp-file", "x"}), 9);
@@ -104,20 +109,8 @@ TEST_F(xmp_rewrite, a_packet_from_a_file_has_to_fit)
     for (const std::string ending : {"", "<?xpacket end='r'?>\n"}) {
         folder.file("x", std::string(100, 'n') + ending);
         EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-xmp-file", "x"}), 0);
-        EXPECT_EQ(read_text("a.pdf"), "%PDF-1.4\n" + std::string(100, 'n').append(END) + "\n%%EOF");
-        write_document(100);
-    }
-}
-
-TEST_F(xmp_rewrite, finds_markers_wherever_they_lie)
-{
-    folder.file("x", "new");
-    for (size_t before :
-         {(1u << 20) - 20, (1u << 20) - 10, 1u << 20}) { // files are read in pieces of this size
-        folder.file("a.pdf",
-                    "%PDF-" + std::string(before - 6, '<') + "<" + std::string(BEGIN) + "<?xpacket end");
-        EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-xmp-file", "x"}), 0) << said;
-        EXPECT_EQ(read_text("a.pdf").substr(before), "new            <?xpacket end");
+        EXPECT_EQ(read_text("a.pdf"), document(std::string(100, 'n').append(END)));
+        folder.file("a.pdf", before);
     }
 }
 
@@ -131,11 +124,13 @@ TEST_F(xmp_rewrite, touches_nothing_but_documents)
     EXPECT_EQ(rewrite({"-pdf-file", "none", "-title", "x"}), 2);
     EXPECT_FALSE(std::filesystem::exists("none"));
 
-    const std::string is_signed = "%PDF-1.4 " + page + "<</Type /Sig /ByteRange [0 9 99 9]>>";
-    folder.file("a.pdf", is_signed);
-    EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-v-1-7", "yes", "-title", "x"}), 2);
-    EXPECT_THAT(said, HasSubstr("would end the signature"));
-    EXPECT_EQ(read_text("a.pdf"), is_signed);
+    for (size_t before : {100u, (1u << 20) - 5, 1u << 20}) { // files are read in pieces of this size
+        const std::string is_signed = "%PDF-1.4" + std::string(before - 8, ' ') + "/ByteRange [0 9 99 9]";
+        folder.file("a.pdf", is_signed);
+        EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-v-1-7", "yes", "-title", "x"}), 2);
+        EXPECT_THAT(said, HasSubstr("would end the signature"));
+        EXPECT_TRUE(read_text("a.pdf") == is_signed) << before;
+    }
 
     folder.file("a.pdf", "%PDF-1.4\n");
     EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-title", "x"}), 4);
@@ -144,7 +139,7 @@ TEST_F(xmp_rewrite, touches_nothing_but_documents)
     folder.file("args", "-patch no -v-1-7 \"yes\" # comment\n-pdf-file \"a.pdf\"");
     EXPECT_EQ(rewrite({"--cmd-line-file", "args"}), 0) << said;
     EXPECT_EQ(read_text("a.pdf"), "%PDF-1.7\n");
-    folder.file("a.pdf", "%PDF-1.4\n" + std::string(BEGIN));
+    folder.file("a.pdf", document(packet(99)));
     EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-title", "x"}), 5);
 }
 
@@ -165,7 +160,7 @@ TEST_F(xmp_rewrite, what_is_not_named_stays)
 <a:title><rdf:Alt><rdf:li xml:lang="x-default">Old</rdf:li></rdf:Alt></a:title><a:titles>2</a:titles>
 </rdf:Description></rdf:RDF></x:xmpmeta>)";
     const auto change = [&](words arguments) {
-        folder.file("a.pdf", "%PDF-1.4\n" + packet + std::string(900, ' ') + std::string(END));
+        folder.file("a.pdf", document(packet + std::string(900, ' ').append(END)));
         arguments.insert(arguments.end(), {"-pdf-file", "a.pdf"});
         EXPECT_EQ(rewrite(arguments), 0) << said;
         return read_text("a.pdf");
@@ -179,7 +174,7 @@ TEST_F(xmp_rewrite, what_is_not_named_stays)
                       Not(HasSubstr("Keywords"))));
 }
 
-// Its dictionary, which nobody can find here, would say something else than the packet.
+// Its dictionary, which no update at the end can replace, would say something else than the packet.
 TEST_F(xmp_rewrite, a_document_that_is_no_longer_pdf_a_does_not_say_so)
 {
     const struct {
@@ -187,9 +182,10 @@ TEST_F(xmp_rewrite, a_document_that_is_no_longer_pdf_a_does_not_say_so)
         bool stays;
     } CASES[] = {{"-title", false}, {"-rights", true}};
     for (const auto &row : CASES) {
-        folder.file("a.pdf", "%PDF-1.4\n" + std::string(BEGIN) +
-                                 "?><rdf:RDF><pdfaid:part>1</pdfaid:part></rdf:RDF>" + std::string(900, ' ') +
-                                 std::string(END) + "/Info 5 0 R");
+        folder.file("a.pdf",
+                    document(std::string(BEGIN) + "?><rdf:RDF><pdfaid:part>1</pdfaid:part></rdf:RDF>" +
+                                 std::string(900, ' ').append(END),
+                             "/Info <</Title (Old)>>"));
         EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", row.option, "New"}), 0) << said;
         EXPECT_THAT(read_text("a.pdf"), HasSubstr(">New<"));
         EXPECT_EQ(read_text("a.pdf").find("pdfaid:part") != std::string::npos, row.stays) << row.option;
@@ -198,7 +194,7 @@ TEST_F(xmp_rewrite, a_document_that_is_no_longer_pdf_a_does_not_say_so)
 
 TEST_F(xmp_rewrite, what_it_does_not_understand_changes_nothing)
 {
-    write_document(3000);
+    folder.file("a.pdf", document(packet(3000).append(END)));
     const std::string before = read_text("a.pdf");
     const struct {
         words arguments;
