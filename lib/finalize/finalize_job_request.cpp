@@ -158,20 +158,54 @@ int finalize_request_set_image_path(const std::string &path, const std::string &
     return kvn_cfg_write(*cfg);
 }
 
-void finalize_compare_changes(const std::string &job_id, const std::string &capture_path)
+namespace
+{
+
+constexpr char CHANGES[] = "FinalizeJob.Changes";
+
+int changes_of(const std::string &capture_path) // -1: unknown
+{
+    const auto list = file_list_open(kvn_gen_file_list_path(capture_path.c_str()).c_str());
+    return list ? img_page_changes(capture_path,
+                                   img_list_record<img_list_head>(file_list_get_head_data(*list)))
+                : -1;
+}
+
+// Gives what it was.
+int set_changes(const std::string &job_id, finalize_marker marker, int changes)
+{
+    const auto cfg = kvn_cfg_open(finalize_marker_file(job_id, marker).c_str(), LOCK_MODE_NONE);
+    if (!cfg || cfg->read_error)
+        return -1;
+    const int before = get_number(cfg->root, CHANGES, -1);
+    kvn_cfg_id_set_int(cfg->root, CHANGES, changes);
+    return kvn_cfg_write(*cfg) == 0 ? before : -1;
+}
+
+} // namespace
+
+void finalize_mark_modified(const std::string &job_id)
+{
+    const int status = finalize_get_status(job_id);
+    if (status == FINALIZE_STATUS_READY)
+        finalize_marker_change(job_id, MARKER_READY, MARKER_MODIFIED);
+    if (status == FINALIZE_STATUS_READY || status == FINALIZE_STATUS_MODIFIED)
+        set_changes(job_id, MARKER_MODIFIED, -1);
+}
+
+void finalize_job_opens(const std::string &job_id, const std::string &capture_path)
 {
     if (finalize_get_status(job_id) != FINALIZE_STATUS_READY)
         return;
-    const auto list = file_list_open(kvn_gen_file_list_path(capture_path.c_str()).c_str());
-    const auto cfg = kvn_cfg_open(finalize_marker_file(job_id, MARKER_READY).c_str(), LOCK_MODE_NONE);
-    if (!list || !cfg || cfg->read_error)
+    set_changes(job_id, MARKER_READY, changes_of(capture_path));
+    finalize_marker_change(job_id, MARKER_READY, MARKER_MODIFIED);
+}
+
+void finalize_job_closes(const std::string &job_id, const std::string &capture_path)
+{
+    if (finalize_get_status(job_id) != FINALIZE_STATUS_MODIFIED)
         return;
-    constexpr char CHANGES[] = "FinalizeJob.Changes";
-    const int now = img_page_changes(capture_path,
-                                     img_list_record<img_list_head>(file_list_get_head_data(*list))),
-              before = get_number(cfg->root, CHANGES, -1);
-    if (before >= 0 && before != now)
-        return finalize_mark_modified(job_id);
-    kvn_cfg_id_set_int(cfg->root, CHANGES, now);
-    kvn_cfg_write(*cfg);
+    const int before = set_changes(job_id, MARKER_MODIFIED, -1);
+    if (before >= 0 && before == changes_of(capture_path))
+        finalize_marker_change(job_id, MARKER_MODIFIED, MARKER_READY);
 }

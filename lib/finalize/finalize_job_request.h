@@ -47,6 +47,10 @@ std::timespec finalize_disk_time(std::string directory);
 // waits, only others write.
 bool finalize_request_is_older(const finalize_job_request &request, const std::string &file);
 int finalize_request_set_image_path(const std::string &path, const std::string &image_path);
-// Whoever opens a job calls this first, and again once it is closed: a finished one is modified when its
-// pages have changed.
-void finalize_compare_changes(const std::string &job_id, const std::string &capture_path);
+
+// The files of a finished job may be older than what it holds now.
+void finalize_mark_modified(const std::string &job_id);
+// A finished job counts as modified while it is open, so that nobody deletes what has been added when the
+// power fails. Closed with the same pages, it is finished again.
+void finalize_job_opens(const std::string &job_id, const std::string &capture_path);
+void finalize_job_closes(const std::string &job_id, const std::string &capture_path);

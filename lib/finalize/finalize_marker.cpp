@@ -84,12 +84,6 @@ int finalize_marker_change(const std::string &job_id, finalize_marker from, fina
     return 0;
 }
 
-void finalize_mark_modified(const std::string &job_id)
-{
-    if (finalize_get_status(job_id) == FINALIZE_STATUS_READY)
-        finalize_marker_change(job_id, MARKER_READY, MARKER_MODIFIED);
-}
-
 void finalize_marker_remove(const std::string &job_id) { remove_others(job_id, MARKERS); }
 
 bool finalize_job_id_valid(const std::string &job_id)

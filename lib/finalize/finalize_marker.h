@@ -29,8 +29,6 @@ std::vector<std::string> finalize_marker_jobs(finalize_marker marker);
 // The job's file gets this marker, in place of the one that it had; all others of the job are removed. On the
 // disk when it returns. 0, or -1: nothing has changed.
 int finalize_marker_change(const std::string &job_id, finalize_marker from, finalize_marker to);
-// The files of a finished job may be older than what it holds now.
-void finalize_mark_modified(const std::string &job_id);
 void finalize_marker_remove(const std::string &job_id); // all but MARKER_NEW
 
 // A job id comes from file names and files: it must not lead anywhere else.

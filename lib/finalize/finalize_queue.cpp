@@ -300,10 +300,11 @@ void finalize_queue::update()
     const std::map<std::string, finalize_status> jobs = finalize_get_all_status();
     bool is_changed = false;
     for (finalize_row &row : rows_)
-        if (const auto now = jobs.find(row.job_id); now != jobs.end() &&
-                                                    now->second == FINALIZE_STATUS_MODIFIED &&
-                                                    row.status != FINALIZE_STATUS_MODIFIED) {
-            row.status = FINALIZE_STATUS_MODIFIED;
+        if (const auto now = jobs.find(row.job_id);
+            now != jobs.end() && now->second != row.status &&
+            (now->second == FINALIZE_STATUS_MODIFIED ||
+             (now->second == FINALIZE_STATUS_READY && row.status == FINALIZE_STATUS_MODIFIED))) {
+            row.status = now->second;
             is_changed = true;
         }
     if (is_changed)

@@ -7,6 +7,7 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/file_sel.h"
 #include "editors/clv_index_test.h"
+#include "finalize/finalize_job_request.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"

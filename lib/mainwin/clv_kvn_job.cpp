@@ -49,7 +49,7 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
 
     mode = its_mode;
     tell(lang_get_string("scan_status", "Load scan job"), CLV_STATUS_DISPLAY | CLV_STATUS_WORK);
-    finalize_compare_changes(kvn_job_split_job_id(job->file), job->capture);
+    finalize_job_opens(kvn_job_split_job_id(job->file), job->capture);
     script_module_set_job_capture_path(job->capture.c_str());
     kvn_script_signal_send({.name = "signal-kvn-job-changed", .sender = self});
     if (is_gone(self) || !job) // the pages can have questions of their own
@@ -178,9 +178,9 @@ void clv_kvn::close_job()
     kvn_script_signal_send({.name = "signal-kvn-job-changed", .sender = self});
     script_module_set_drx_par(nullptr, SLOT_MAIN);
     kvn_script_signal_send("signal-script-settings-init");
+    finalize_job_closes(kvn_job_split_job_id(closed.file), closed.capture);
     if (is_gone(self))
         return;
-    finalize_compare_changes(kvn_job_split_job_id(closed.file), closed.capture);
     load_hotkeys(); // none
     show_mode();
     tell_ready();

@@ -621,12 +621,15 @@ TEST_F(main_window, opens_no_job_that_is_being_finalized)
 TEST_F(main_window, a_finished_job_is_modified_once_its_pages_have_changed)
 {
     const job_place other = make("default", "Deeds");
+    ASSERT_EQ(clv_kvn_open_job(kvn, other.pointer, KVN_MODE_SCAN), 0);
+    scan("signal-kvn-single-scan");
+    clv_kvn_close_job(kvn);
     const std::string marker = finalize_marker_file(other.id, MARKER_READY);
     std::filesystem::create_directories(std::filesystem::path(marker).parent_path());
     std::ofstream(marker) << "version=1\n";
     for (const bool scans : {false, false, true}) {
         ASSERT_EQ(clv_kvn_open_job(kvn, other.pointer, KVN_MODE_SCAN), 0);
-        EXPECT_EQ(finalize_get_status(other.id), FINALIZE_STATUS_READY);
+        EXPECT_EQ(finalize_get_status(other.id), FINALIZE_STATUS_MODIFIED) << "the power may fail";
         if (scans)
             scan("signal-kvn-single-scan");
         clv_kvn_close_job(kvn);
