@@ -60,6 +60,16 @@ TEST_F(xmp_rewrite, changes_the_documents_packet_and_not_that_of_a_page)
     EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-title", "", "-creator", "Ben"}), 0) << said;
     process_run({"pdfinfo", "a.pdf"}, {"", "log"});
     EXPECT_THAT(read_text("log"), AllOf(HasSubstr("Author:          Ben\n"), Not(HasSubstr("Title"))));
+
+    // Newer documents tell in numbers where everything lies.
+    ASSERT_TRUE(process_run({"qpdf", "--object-streams=generate", "a.pdf", "b.pdf"}, {"", "log"}).ok());
+    for (const char *title : {"One", "Two"}) {
+        EXPECT_EQ(rewrite({"-pdf-file", "b.pdf", "-title", title}), 0) << said;
+        process_run({"pdfinfo", "b.pdf"}, {"", "log"});
+        EXPECT_THAT(read_text("log"),
+                    AllOf(HasSubstr(std::string("Title:           ") + title), Not(HasSubstr("Error"))));
+        EXPECT_TRUE(process_run({"qpdf", "--show-npages", "b.pdf"}, {"", "log"}).ok()) << read_text("log");
+    }
 }
 
 TEST_F(xmp_rewrite, several_at_once_change_a_document_one_after_the_other)
