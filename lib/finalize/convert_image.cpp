@@ -267,16 +267,22 @@ void write_checksum(const job &wanted, const std::string &of)
     const std::string digest = checksum.digest ? checksum.digest(of.c_str()) : "0";
     if (digest.empty())
         throw failure{"convert_image_checksum: ERROR read file>" + of + "<\n"};
-    if (checksum.digest && clv_str_same(wanted.checksum_file, "on")) {
+    const bool has_file = checksum.digest && clv_str_same(wanted.checksum_file, "on");
+    if (has_file) {
         const std::string path = wanted.output() + "." + checksum.extension;
         cre_dir(nullptr, output.parent_path().c_str()); // the output itself may come later
         if (replace_file(path.c_str(), digest + " *" + output.filename().string()) != REPLACE_OK)
             throw failure{"convert_image_checksum: ERROR Create checksum file>" + path + "<\n"};
     }
-    if (checksum.digest) // also for who has no other place for it
+    if (checksum.digest)
         printf("%s *%s\n", digest.c_str(), output.filename().c_str());
-    if (wanted.custom_info_file.empty())
+    if (wanted.custom_info_file.empty()) {
+        if (fflush(stdout) != 0 && !has_file) { // it is nowhere else
+            perror("convert_image_checksum: ERROR write");
+            throw failure{};
+        }
         return;
+    }
     info_keys keys(wanted);
     keys.set("checksum_algorithm", checksum.name);
     keys.set("checksum", digest);

@@ -146,3 +146,17 @@ TEST(console_programs, every_option_that_the_help_shows_can_be_used)
         }
     }
 }
+
+TEST(console_programs, a_checksum_that_reaches_nobody_is_no_success)
+{
+    const temp_folder folder;
+    const auto run = [&](const std::string &rest) {
+        const std::string command = "'" + bin_path("kvn-convert") + "' -checksum-only SHA256 a " + rest;
+        return process_run({"sh", "-c", command}, {.directory = folder.path(), .log_file = folder / "log"})
+            .status;
+    };
+    folder.file("a", "page");
+    EXPECT_EQ(run("> sum"), 0);
+    EXPECT_EQ(run("> /dev/full"), 1);
+    EXPECT_EQ(run("-checksum-file on > /dev/full"), 0);
+}
