@@ -250,6 +250,8 @@ int clv_img_mng::apply_tools()
         return tell_info(lang_get_string("img_mng", "Image manager busy")), 1;
     if (!page.slot || page.flags & PLACEHOLDER_PRESENT)
         return 0;
+    if (!still_has_current())
+        return 1;
     store_edits();
     const tool_parlist to_read =
         turn.is_set() ? tool_parlist() : clv_view_get_parlist(view, TOOL_PARLIST_FLAG_AFTER_SCAN);

@@ -11,6 +11,7 @@
 #include "img-window/embedded_img_mng.h"
 #include "img-window/embedded_mask.h"
 #include "imgmng/img_edit.h"
+#include "imgmng/virtual_rescan.h"
 #include "masks/mask_file.h"
 #include "pages/clv_img_msg.h"
 #include "parameters/drx_par_update.h"
@@ -373,6 +374,37 @@ TEST_F(image_manager, only_a_picture_that_was_on_show_is_replaced)
         6, [] { EXPECT_EQ(kvn_script_signal_send("signal-img-mng-import-images"), 0); }, 8);
     EXPECT_EQ(file_list_nth(*store()->list, 6), 9);
     EXPECT_EQ(file_list_nth(*store()->list, 7), 6);
+}
+
+TEST_F(image_manager, nobody_changes_a_picture_that_he_has_not_seen)
+{
+    const std::string file = folder.file("letter.pgm", "P5 9 1 255 aaaaaaaaa");
+    const auto colleague = img_store_open(folder / "job").store;
+    std::string told;
+    clv_img_mng_set_status_func(manager, [&told](const char *text, uint32_t) {
+        told += text ? text : "";
+        return 0;
+    });
+    KVN_ENV.check_file_list = false; // it may change the job itself
+    for (const char *const job : {"", "/job"})
+        EXPECT_TRUE(clv_img_mng_set_capture_path(manager, *job ? (folder.path() + job).c_str() : nullptr));
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-goto-image", "pos=3"), 0);
+    for (const auto &[command, message] : {std::pair("signal-img-mng-set-tool", "tool=rot90"),
+                                           {"signal-img-mng-duplicate-image", nullptr},
+                                           {"signal-kvn-virtual-rescan-undo", nullptr},
+                                           {"signal-kvn-virtual-rescan-undo-all", nullptr}}) {
+        SCOPED_TRACE(command);
+        EXPECT_EQ(img_import(colleague, {.files = {file}, .place = {.mode = PUT_REPLACE, .slot = 3}}).pages,
+                  1);
+        EXPECT_EQ(virtual_rescan_make(colleague, {.slot = 3, .picture = file}).error, VIRTUAL_RESCAN_OK);
+        told.clear();
+        kvn_script_signal_send(command, message);
+        EXPECT_TRUE(wait_until([&] { return !clv_img_mng_busy(manager) && !told.empty(); }));
+        EXPECT_THAT(told, testing::HasSubstr("replaced this page"));
+        EXPECT_EQ(store()->entry(3).version, 1);
+        EXPECT_EQ(clv_img_mng_images_avail(manager), 7);
+    }
 }
 
 TEST_F(image_manager, an_import_names_at_its_end_what_it_left_out)
