@@ -178,12 +178,12 @@ void page_index_rename(kvn_cfg_item &values, const index_renamed &renamed)
         kvn_cfg_item *group, *item;
     };
     std::vector<value_of_field> old;
-    std::set<std::string> taken; // what stands there is of fields that have gone
+    std::set<std::string> new_names; // what stands there is of fields that have gone
     for (const auto &[before, now] : renamed)
-        taken.insert(now);
+        new_names.insert(now);
     const auto collect = [&](kvn_cfg_item &group) {
         kvn_cfg_var_foreach(group, "", [&](kvn_cfg_item &item) {
-            if (renamed.contains(item.name()) || taken.contains(item.name()))
+            if (renamed.contains(item.name()) || new_names.contains(item.name()))
                 old.push_back({&group, &item});
         });
     };
