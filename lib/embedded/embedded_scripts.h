@@ -10,8 +10,8 @@
 void embedded_init(GtkWidget *window);
 
 // Runs a file, or the function of that name in it (may be null), and returns when it has ended; the windows
-// go on meanwhile.
-// Not 0: it ended early, which the user has been told.
+// go on meanwhile. For another program that waits it returns at once: that one hears how the script has
+// ended. Not 0: it ended early, which the user has been told.
 int lua_kvn_exec_file(const char *path, const char *function = nullptr);
 int lua_kvn_load(GtkWidget *parent); // one that the user chooses; 4: none
 
