@@ -109,7 +109,7 @@ public:
     {
     }
     virtual_rescan_result run();
-    const std::string &script_error() const { return script_error_; }
+    const std::string &cause() const { return cause_; }
 
 private:
     img_raster_ptr read_page(const std::string &info) const;
@@ -129,7 +129,7 @@ private:
     std::string source_, info_;     // the page's picture as it lies there now, and its info text as it was
     img_raster_ptr page_, changed_; // as it was, and as the last settings left it
     drx_set changed_by_;
-    std::string script_error_;
+    std::string cause_; // of its failure: what the script has said, or that the disk is full
 };
 
 drx_set rescan_run::settings(size_t number) const
@@ -161,14 +161,13 @@ img_raster_ptr rescan_run::make(const drx_set &set)
                 return {};
         }
         if (embedded_exec_view_tool)
-            script_error_ =
+            cause_ =
                 embedded_exec_view_tool(store_->job_files, set.function, set.embedded, source, made, stop_);
-        if (!script_error_.empty())
+        if (!cause_.empty())
             return {};
         if (clv_read_img_format(made.c_str()) != IMG_TYPE_TIFF64) {
             if (clv_exists(made.c_str()))
-                script_error_ =
-                    lang_get_string("img_mng", "It has to write a TIFF file of the kind \"tiff64\"");
+                cause_ = lang_get_string("img_mng", "It has to write a TIFF file of the kind \"tiff64\"");
             return {};
         }
         const img_raster_ptr picture = img_raster_read(made);
@@ -258,7 +257,11 @@ virtual_rescan_error rescan_run::add(size_t number)
         return VIRTUAL_RESCAN_ERR_IMAGE;
     if (number == 0)
         source_ = store_->paths.file(IMAGE_FILE, img_page_id(rescan_.slot, before), before.version);
-    return put(*picture, set, number) ? VIRTUAL_RESCAN_OK : VIRTUAL_RESCAN_ERR_IMAGE;
+    if (put(*picture, set, number))
+        return VIRTUAL_RESCAN_OK;
+    cause_ = disk_full(store_->paths.capture, int64_t{picture->width} * picture->height *
+                                                  static_cast<int64_t>(picture->pixel_size()));
+    return VIRTUAL_RESCAN_ERR_IMAGE;
 }
 
 // So that whoever watches sees each result.
@@ -331,8 +334,7 @@ virtual_rescan_result virtual_rescan_make(const std::shared_ptr<img_store> &stor
     rescan_run run(store, rescan, stop);
     virtual_rescan_result result = run.run();
     if (result.error != VIRTUAL_RESCAN_OK && result.error != VIRTUAL_RESCAN_ERR_STOPPED)
-        result.reason =
-            text_of(result.error, *store) + (run.script_error().empty() ? "" : "\n") + run.script_error();
+        result.reason = text_of(result.error, *store) + (run.cause().empty() ? "" : "\n") + run.cause();
     LogPrint(LOG_TIME, "virtual_rescan: page %d: result %d, pages %d\n", rescan.slot, result.error,
              result.pages);
     return result;
