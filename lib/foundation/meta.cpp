@@ -142,6 +142,12 @@ std::string meta_xmp_for(std::string packet, std::string_view format, bool pdf_a
     return std::regex_replace(packet, claim, "");
 }
 
+bool meta_is_xmp(std::string_view packet)
+{
+    constexpr std::string_view ENDS[] = {"</rdf:RDF>", "</x:xmpmeta>", "<x:xmpmeta/>"};
+    return std::ranges::any_of(ENDS, [&](std::string_view end) { return packet.find(end) != packet.npos; });
+}
+
 std::string pdfassemble_date(time_t time)
 {
     return local_date(time, "D:%Y%m%d%H%M%S", "%c%02i'%02i'", "+00'00'");

@@ -44,6 +44,10 @@ std::string meta_output_xmp(std::span<const meta_item> items, bool pdf_a = true)
 // claims no longer to belong to a PDF document, or to one of PDF/A, where that is not so.
 std::string meta_xmp_for(std::string packet, std::string_view format, bool pdf_a = false);
 
+// Whether it is one, and whole. Any other file that is given for it would cost the metadata. In a job people
+// write there what they like.
+bool meta_is_xmp(std::string_view packet);
+
 // What a packet says, for the document's own dictionary: some viewers read only that. Both say the same, or
 // the document is no PDF/A.
 std::vector<meta_item> meta_info_of(const std::string &xmp_packet);

@@ -162,10 +162,11 @@ size_t write_document(FILE *out, const pdf_options &options, const std::stop_tok
         drxpdfcopy_meta_information(*pdf, options);
     } else {
         const std::string xmp = xmp_path(options);
-        const bool found = pdfassemble_set_xmp_file(*pdf, xmp.c_str());
-        if (!found && options[CAPTUREPATH_TMP].empty()) // a job may have none
+        const std::string packet = clv_read_file(xmp.c_str()).value_or("");
+        if (!meta_is_xmp(packet) && options[CAPTUREPATH_TMP].empty()) // a job may have none
             throw std::runtime_error("pdfassemble: ERROR: no xmp file >" + xmp + '<');
-        for (meta_item &item : meta_info_of(clv_read_file(xmp.c_str()).value_or("")))
+        const bool found = pdfassemble_set_xmp_file(*pdf, xmp.c_str());
+        for (meta_item &item : meta_info_of(packet))
             pdfassemble_add_meta_item(*pdf, std::move(item));
         LogPrint(0, "pdfassemble: %s xmp file %s\n", found ? "Get Meta data from" : "no", xmp.c_str());
     }

@@ -285,6 +285,8 @@ try {
             LogPrint(0, "tiffassemble: ERROR: read xmp file >%s<\n", path.c_str());
             return TIFFASSEMBLE_PAGE_FAILED;
         }
+        if (!meta_is_xmp(*packet) && job.capture_dir_tmp.empty())
+            throw std::runtime_error("no xmp file >" + path + '<');
         job.page.xmp = meta_xmp_for(packet->c_str(), "image/tiff"); // a zero ends it
     }
     if (std::string path = find_file(wanted.tag_file, job.capture_dir_tmp, "tag"); !path.empty())

@@ -213,6 +213,8 @@ std::string read_xmp_file(const std::string &path)
     auto text = clv_read_file(path.c_str());
     if (!text)
         throw finished{NO_XMP_FILE, "file-find-str: unable to open file >" + path + "<\n"};
+    if (!meta_is_xmp(*text))
+        throw finished{NO_XMP_FILE, "file-find-str: no xmp file >" + path + "<\n"};
     // The document's end marker stays: with a second one the next packet would find less room.
     text->resize(std::min(text->size(), text->rfind("<?xpacket end")));
     printf("xmp-rewrite-pdf: len        = %zu\n", text->size());

@@ -512,6 +512,7 @@ TEST_F(pdfassemble_program, what_it_does_not_understand_changes_nothing)
         {{"-profile", "none"}, "no RGB profile >none<"},
         {{"-profile", "text"}, "no RGB profile >text<"},
         {{"-xmp-file", "none"}, "no xmp file >none<"},
+        {{"-xmp-file", "text"}, "no xmp file >text<"},
         {{"-parameterfile", "none"}, "no parameter file >none<"},
         {{""}, "file doesn't exist ><"},
         {{"b.jpg"}, "file doesn't exist >b.jpg<"}, // the page before it would only replace the document

@@ -99,27 +99,32 @@ TEST_F(xmp_rewrite, changes_the_packet_that_the_document_names)
                text + "\nendstream\nendobj\n";
     };
     const std::string older = document(packet(20).append(END)), newer = stream(2, packet(20).append(END)),
-                      of_a_picture = stream(3, packet(20).append(END));
+                      of_a_picture = stream(3, packet(20).append(END)), text = "<x:xmpmeta/>";
     folder.file("a.pdf", older + newer + of_a_picture);
-    folder.file("x", "new");
+    folder.file("x", text);
     EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-xmp-file", "x"}), 0) << said;
-    EXPECT_EQ(read_text("a.pdf"), older + stream(2, "new" + std::string(17, ' ').append(END)) + of_a_picture);
+    EXPECT_EQ(read_text("a.pdf"), older + stream(2, text + std::string(8, ' ').append(END)) + of_a_picture);
 }
 
 TEST_F(xmp_rewrite, a_packet_from_a_file_has_to_fit)
 {
     folder.file("a.pdf", document(packet(100).append(END)));
-    folder.file("x", std::string(101, 'n'));
+    const std::string text = "<x:xmpmeta/>" + std::string(88, 'n');
+    folder.file("x", text + 'n');
     const std::string before = read_text("a.pdf");
     EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-xmp-file", "x"}), 9);
     EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-title", "x"}), 6);
     EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-xmp-file", "none"}), 8);
+    for (const char *other : {"", "<x:xmpmeta><rdf:RDF>", "\xFF\xD8\xFF"}) {
+        folder.file("other", other);
+        EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-xmp-file", "other"}), 8) << other;
+    }
     EXPECT_EQ(read_text("a.pdf"), before);
     // The document keeps its own end marker, and with it the room for the next packet.
     for (const std::string ending : {"", "<?xpacket end='r'?>\n"}) {
-        folder.file("x", std::string(100, 'n') + ending);
+        folder.file("x", text + ending);
         EXPECT_EQ(rewrite({"-pdf-file", "a.pdf", "-xmp-file", "x"}), 0);
-        EXPECT_EQ(read_text("a.pdf"), document(std::string(100, 'n').append(END)));
+        EXPECT_EQ(read_text("a.pdf"), document(text + std::string(END)));
         folder.file("a.pdf", before);
     }
 }
