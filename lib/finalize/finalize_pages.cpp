@@ -182,7 +182,7 @@ finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images,
         auto entry = img_list_record<img_list_entry>(data);
         ++position;
         if (select_page(entry, images) && !(entry.flags & PLACEHOLDER_PRESENT) &&
-            img_page_mask_changes(img_page_get_mask(store, slot, entry.version))) {
+            img_page_mask_changes(img_page_get_mask(store, slot, entry))) {
             drawn.slots.push_back(slot);
             drawn.positions.push_back(position);
         }

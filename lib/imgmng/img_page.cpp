@@ -27,10 +27,14 @@ namespace
 constexpr char CHANGES[] = "page-changes"; // the file that counts them, in the capture directory
 constexpr char AFTER_SCAN_MASK[] = "ImgMng.AfterScanMaskName", MASKS[] = "RedoList", PARTS[] = "Parts";
 
+std::string file_of(const img_store &store, int slot, const img_list_entry &entry, int typ)
+{
+    return *entry.image ? img_put_place(store.paths, typ, img_page_id(slot, entry)) : "";
+}
+
 std::string file_of(const img_store &store, int slot, int typ)
 {
-    const img_list_entry entry = store.entry(slot);
-    return *entry.image ? img_put_place(store.paths, typ, img_page_id(slot, entry)) : "";
+    return file_of(store, slot, store.entry(slot), typ);
 }
 
 std::string read(const std::string &file, const std::string &id)
@@ -175,6 +179,11 @@ std::string img_page_mask_id(int version) { return clv_strdup_printf("%s.%02d.ma
 std::string img_page_get_mask(const img_store &store, int slot, int version)
 {
     return read(file_of(store, slot, PUT_VIRTUAL_RESCAN_FILE), img_page_mask_id(version));
+}
+
+std::string img_page_get_mask(const img_store &store, int slot, const img_list_entry &entry)
+{
+    return read(file_of(store, slot, entry, PUT_VIRTUAL_RESCAN_FILE), img_page_mask_id(entry.version));
 }
 
 int img_page_set_mask(const img_store &store, int slot, int version, const std::string &mask)

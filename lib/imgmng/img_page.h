@@ -41,6 +41,8 @@ int img_page_get_sign(const img_store &store, int slot);
 // The tools that lay on an earlier version of the page, as masks are saved. The id is that of its ".vr" file.
 std::string img_page_mask_id(int version);
 std::string img_page_get_mask(const img_store &store, int slot, int version);
+// The current one of a page whose entry has just been read: for all pages of a job, one after the other.
+std::string img_page_get_mask(const img_store &store, int slot, const img_list_entry &entry);
 int img_page_set_mask(const img_store &store, int slot, int version, const std::string &mask);
 // The pages that a rescan has cut out beside this one, each with the change that brought it and the version
 // that it was cut from. They stand in the same file; its new text with others.
