@@ -1,6 +1,6 @@
 #pragma once
 
-#include "finalize/kvn_copy.h"
+#include "image/kvn_copy.h"
 
 #include <condition_variable>
 #include <cstdint>

@@ -1,7 +1,7 @@
-#include "finalize/convert_image.h"
 #include "foundation/app_signal.h"
 #include "image/magick.h"
 #include "image/magick_limits.h"
+#include "job/convert_image.h"
 
 int main(int argc, char **argv)
 {

@@ -1,5 +1,5 @@
-#include "finalize/kvn_copy.h"
 #include "foundation/app_signal.h"
+#include "image/kvn_copy.h"
 
 int main(int argc, char **argv)
 {

@@ -1,12 +1,12 @@
-#include "finalize/kvn_copy.h"
+#include "image/kvn_copy.h"
 
-#include "finalize/picture_packet.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/meta.h"
 #include "foundation/name_table.h"
 #include "image/img_type.h"
+#include "image/picture_packet.h"
 #include "platform/replace_file.h"
 #include "platform/share_with_group.h"
 

@@ -1,6 +1,6 @@
-#include "finalize/convert_image.h"
 #include "foundation/name_table.h"
 #include "image/magick.h"
+#include "job/convert_image.h"
 
 namespace
 {

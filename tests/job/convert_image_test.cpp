@@ -1,4 +1,4 @@
-#include "finalize/convert_image.h"
+#include "job/convert_image.h"
 
 #include "config/kvn_cfg.h"
 #include "foundation/checksum.h"

@@ -1,4 +1,4 @@
-#include "finalize/picture_packet.h"
+#include "image/picture_packet.h"
 
 #include <algorithm>
 #include <bit>
