@@ -43,14 +43,23 @@ void log_messages()
 // A file that somebody cuts short while it is mapped would end the program, so it is read instead.
 std::string unmapped(std::string mode) { return mode.starts_with('r') ? mode + 'm' : mode; }
 
+// Some programs put a smaller copy before the page. A file with nothing else has that for its page.
+clv_tiff at_first_page(clv_tiff tiff)
+{
+    if (tiff && !tiff_is_page(tiff.get()) && tiff_next_page(tiff.get()) == TIFF_NO_MORE_PAGES)
+        TIFFSetDirectory(tiff.get(), 0);
+    return tiff;
+}
+
 } // namespace
 
 clv_tiff clv_TIFFOpen(const char *path, const char *mode)
 {
     log_messages();
     if (path && mode == std::string_view("r"))
-        return tiff_read_blocks(path, "rm");
-    return clv_tiff(path ? TIFFOpen(path, unmapped(mode).c_str()) : nullptr);
+        return at_first_page(tiff_read_blocks(path, "rm"));
+    clv_tiff tiff(path ? TIFFOpen(path, unmapped(mode).c_str()) : nullptr);
+    return *mode == 'r' ? at_first_page(std::move(tiff)) : std::move(tiff);
 }
 
 clv_tiff clv_TIFFFdOpen(int fd, const char *name, const char *mode)
@@ -65,7 +74,7 @@ clv_tiff clv_TIFFFdOpen(int fd, const char *name, const char *mode)
 bool tiff_is_page(TIFF *tiff)
 {
     constexpr uint32_t OTHERS = FILETYPE_REDUCEDIMAGE | FILETYPE_MASK;
-    return TIFFCurrentDirectory(tiff) == 0 || !(tiff_tag(tiff, TIFFTAG_SUBFILETYPE, uint32_t{0}) & OTHERS);
+    return !(tiff_tag(tiff, TIFFTAG_SUBFILETYPE, uint32_t{0}) & OTHERS);
 }
 
 tiff_step tiff_next_page(TIFF *tiff)
@@ -84,9 +93,10 @@ unsigned tiff_other_pages(TIFF *tiff)
         return 0;
     // Whoever holds this file may have changed what it says of the page.
     const clv_tiff again = clv_TIFFOpen(TIFFFileName(tiff), "r");
-    unsigned pages = again ? TIFFNumberOfDirectories(again.get()) - 1 : 0;
-    while (pages && !TIFFLastDirectory(again.get()) && TIFFReadDirectory(again.get()))
-        pages -= !tiff_is_page(again.get());
+    unsigned pages = 0;
+    tiff_step step = again ? TIFF_NEXT_PAGE : TIFF_NO_MORE_PAGES;
+    while (step == TIFF_NEXT_PAGE && (step = tiff_next_page(again.get())) != TIFF_NO_MORE_PAGES)
+        ++pages;
     return pages;
 }
 

@@ -10,12 +10,12 @@ struct tiff_close {
 using clv_tiff = std::unique_ptr<TIFF, tiff_close>;
 
 // Opens a TIFF file with libtiff's mode letters; what libtiff has to say goes to the process log. Null:
-// it cannot be opened.
+// it cannot be opened. What is read begins with the first page.
 clv_tiff clv_TIFFOpen(const char *path, const char *mode);
 // The same for a file that is open already, and stays open; `name` stands in messages.
 clv_tiff clv_TIFFFdOpen(int fd, const char *name, const char *mode);
 
-// Smaller copies of a page, for a quick look, and masks are no pages, unless one comes first.
+// Smaller copies of a page, for a quick look, and masks are no pages, unless there is nothing else.
 bool tiff_is_page(TIFF *tiff);
 // Goes on to the next page.
 enum tiff_step { TIFF_NEXT_PAGE, TIFF_NO_MORE_PAGES, TIFF_PAGE_DAMAGED };

@@ -228,11 +228,14 @@ struct tiff_picture {
 
 std::vector<tiff_picture> tiff_pictures(TIFF *tiff)
 {
+    const tdir_t first_page = TIFFCurrentDirectory(tiff);
     std::vector<tiff_picture> all;
+    TIFFSetDirectory(tiff, 0);
     do
         all.push_back(
             {tiff_tag(tiff, TIFFTAG_ORIENTATION, uint16_t{ORIENTATION_TOPLEFT}), tiff_is_page(tiff)});
     while (TIFFReadDirectory(tiff));
+    all[std::min<size_t>(first_page, all.size() - 1)].is_page = true;
     return all;
 }
 
@@ -292,9 +295,13 @@ void magick_read(const magick_wand &wand, const char *path, magick_pages pages)
     std::vector<tiff_picture> pictures;
     const file_ptr upright =
         format.starts_with("TIFF") ? lay_upright(path, pictures) : file_ptr(nullptr, fclose);
+    const size_t first =
+        static_cast<size_t>(std::ranges::find_if(pictures, &tiff_picture::is_page) - pictures.begin());
+    if (pages == MAGICK_FIRST_PAGE && !pictures.empty())
+        pictures = {pictures[first]};
     const std::string name = (upright ? open_file_name(format, upright.get(), NAMELESS_FILE)
                                       : open_file_name(format, file.get())) +
-                             (pages == MAGICK_FIRST_PAGE ? "[0]" : "");
+                             (pages == MAGICK_FIRST_PAGE ? '[' + std::to_string(first) + ']' : "");
     const bool read = MagickReadImage(wand.get(), name.c_str());
     const std::string reason = read ? damage(wand) : last_error(wand);
     if (!reason.empty())

@@ -601,9 +601,9 @@ TEST_F(img_job, imports_what_it_can_and_names_the_rest)
 TEST_F(img_job, smaller_copies_in_a_tiff_file_are_no_pages)
 {
     const std::string scan = folder / "scan.tif";
-    for (const int side : {8, 4, 2, 16, 4}) {
+    for (const int side : {3, 8, 4, 2, 16, 4}) {
         const int kind = side < 8 ? FILETYPE_REDUCEDIMAGE : 0;
-        write_tiff(scan, {.width = side, .height = side}, {.mode = side == 8 ? "w" : "a", .subfile = kind});
+        write_tiff(scan, {.width = side, .height = side}, {.mode = side == 3 ? "w" : "a", .subfile = kind});
     }
     const img_import_result result = img_import(store, {.files = {scan}, .move = true});
     EXPECT_EQ(result.pages, 2);

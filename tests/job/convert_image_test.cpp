@@ -118,6 +118,13 @@ TEST_F(convert_image, no_page_gets_lost)
     write_tiff("two.tif", {.width = 40, .height = 30}, {.mode = "a", .subfile = FILETYPE_REDUCEDIMAGE});
     EXPECT_EQ(convert({"two.tif", "out.png"}), 0) << said;
     EXPECT_EQ(clv_img_check_get_wh("out.png").width, PAGE.width);
+
+    write_tiff("two.tif", {.width = 40, .height = 30}, {.subfile = FILETYPE_REDUCEDIMAGE});
+    write_tiff("two.tif", PAGE, {.mode = "a"});
+    EXPECT_EQ(convert({"two.tif", "out.png"}), 0) << said;
+    EXPECT_EQ(clv_img_check_get_wh("out.png").width, PAGE.width);
+    EXPECT_EQ(convert({"two.tif", "-info", "-custom-info-file", "i"}), 0) << said;
+    EXPECT_THAT(info("i"), HasSubstr("image_width=" + std::to_string(PAGE.width)));
 }
 
 // All pages of a long document at once would take all memory.

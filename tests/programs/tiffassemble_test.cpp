@@ -1,5 +1,6 @@
 #include "bin_path.h"
 #include "config/kvn_cfg.h"
+#include "image/clv_img_check.h"
 #include "image/img_files.h"
 #include "platform/process.h"
 #include "temp_folder.h"
@@ -73,6 +74,11 @@ TEST_F(tiffassemble_program, tells_how_many_pages_of_a_file_stay_out)
     write_tiff(folder / "three.tif", {.width = 9}, {.mode = "a", .subfile = FILETYPE_REDUCEDIMAGE});
     ASSERT_EQ(run({"three.tif", "o.tif"}), 0);
     EXPECT_THAT(said, testing::Not(HasSubstr("WARNING"))) << "it is only a smaller copy";
+    write_tiff(folder / "three.tif", {.width = 9}, {.subfile = FILETYPE_REDUCEDIMAGE});
+    write_tiff(folder / "three.tif", {}, {.mode = "a"});
+    ASSERT_EQ(run({"three.tif", "o.tif"}), 0);
+    EXPECT_THAT(said, testing::Not(HasSubstr("WARNING")));
+    EXPECT_EQ(clv_img_check_get_wh((folder / "o.tif").c_str()).width, test_page().width);
 }
 
 TEST_F(tiffassemble_program, a_file_of_several_pages_is_not_replaced_by_its_first)
