@@ -54,7 +54,8 @@ const words &form_of(const std::string &image, const clv_img_header &header, boo
 }
 
 // What ImageMagick can read as it is stored: it knows no PDF files here, mirrors some TIFF pages that are
-// marked as lying on their side, sees Lab colours by another light, and would keep printing inks.
+// marked as lying on their side, sees Lab colours by another light, would keep printing inks, and would take
+// a smaller copy that comes first.
 page_file make_plain(const page_file &page, work_folder &work)
 {
     if (clv_read_img_format(page.image.c_str()) == IMG_TYPE_PDF) {
@@ -67,7 +68,8 @@ page_file make_plain(const page_file &page, work_folder &work)
     const bool is_tiff = header.format == IMG_TYPE_TIFF || header.format == IMG_TYPE_TIFF64;
     const clv_tiff tiff = is_tiff ? clv_TIFFOpen(page.image.c_str(), "r") : nullptr;
     const bool is_lab = tiff && tiff_tag(tiff.get(), TIFFTAG_PHOTOMETRIC, uint16_t{0}) == PHOTOMETRIC_CIELAB;
-    if (!header.inks && !is_lab && !(is_tiff && header.orientation != ORIENTATION_TOPLEFT))
+    const bool is_behind_copy = tiff && TIFFCurrentDirectory(tiff.get()) > 0;
+    if (!header.inks && !is_lab && !is_behind_copy && !(is_tiff && header.orientation != ORIENTATION_TOPLEFT))
         return page;
     const page_file plain{work / "plain.tmp", page.info};
     const img_raster_ptr picture =

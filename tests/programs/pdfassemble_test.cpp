@@ -654,15 +654,20 @@ TEST_F(pdfassemble_program, images_are_compressed_and_resampled_by_imagemagick)
         jpeg_picture("jpeg, printing inks", {.channels = 4}),
         pnm_picture("P4"),
         tiff_picture("Lab", {.channels = 3, .photometric = PHOTOMETRIC_CIELAB}),
+        {"behind a smaller copy",
+         [](const std::string &path) {
+             write_tiff(path, {.width = 9, .height = 6}, {.subfile = FILETYPE_REDUCEDIMAGE});
+             write_tiff(path, PAGE, {.channels = 3, .photometric = PHOTOMETRIC_RGB, .mode = "a"});
+         }},
     };
     const struct {
         words options;
         const char *codings; // as pdfimages names them
     } cases[] = {
-        {{"-compr", "yes"}, "jpeg jpeg ccitt jpeg jpeg image jpeg image jpeg jpeg image jpeg "},
+        {{"-compr", "yes"}, "jpeg jpeg ccitt jpeg jpeg image jpeg image jpeg jpeg image jpeg jpeg "},
         {{"-compr", "off", "-resample", "200"},
-         "jpeg jpeg image jpeg jpeg image jpeg image jpeg jpeg image jpeg "},
-        {{"-resample", "100"}, "jpeg jpeg image jpeg jpeg image jpeg image jpeg jpeg image jpeg "},
+         "jpeg jpeg image jpeg jpeg image jpeg image jpeg jpeg image jpeg jpeg "},
+        {{"-resample", "100"}, "jpeg jpeg image jpeg jpeg image jpeg image jpeg jpeg image jpeg jpeg "},
     };
     std::filesystem::create_directory(folder / "info");
     words pages;
