@@ -267,7 +267,7 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
                before = !previous ? first : values_at(previous, [&] {
                    return gen_path({script.cmd_path, image_of(list, previous)});
                });
-    if (!own || !first || !before) {
+    if (!own || !before || (is_new && !first)) {
         LogPrint(LOG_TIME, "file_list_nth_func: ERROR open >%s<\n", path.c_str());
         return true;
     }
@@ -294,8 +294,9 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
         load(*before, NAME_PERSISTENT);
         clear(script, unread = unread_fields(script, list, slot));
     } else {
-        for (kvn_cfg *const from : {first.get(), own.get()})
-            load(*from, NAME_PERSISTENT | NAME_LOCAL);
+        if (first) // else it is damaged: what the page has itself does not need it
+            load(*first, NAME_PERSISTENT | NAME_LOCAL);
+        load(*own, NAME_PERSISTENT | NAME_LOCAL);
         load(*before, NAME_PREVIOUS);
         if (previous)
             going_on = go_on(script, values_of(*own), values_of(*before), previous,

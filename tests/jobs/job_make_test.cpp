@@ -433,6 +433,17 @@ TEST_F(titled_job, has_what_its_form_shows_at_pages_that_were_there_before_a_fie
     EXPECT_EQ(value("paper") + ' ' + value("title"), "white Omega");
 }
 
+TEST_F(titled_job, goes_on_with_the_fields_of_its_pages_when_their_first_values_are_damaged)
+{
+    job_files files;
+    ASSERT_TRUE(files.load(directory));
+    set_fields(files.path(), {{"1", "title"}, {"2", "paper"}});
+    ASSERT_EQ(job_make_save(files, job), "");
+    std::ofstream(directory + "/page-index") << "version=1\ngroup default { group lo";
+    value("title");
+    EXPECT_THAT(read_text(job.capture + "/cmd/0000/0002"), HasSubstr("paper"));
+}
+
 TEST_F(titled_job, never_has_the_values_of_its_pages_under_the_name_of_another_field)
 {
     job_files files;
