@@ -20,9 +20,11 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/disk_trouble.h"
+#include "foundation/lang.h"
 #include "foundation/log.h"
 #include "imgmng/img_zones.h"
 #include "job/page_index.h"
+#include "naming/function_file.h"
 #include "naming/name_image_info.h"
 #include "naming/name_job.h"
 #include "naming/name_path.h"
@@ -32,6 +34,7 @@
 #include "platform/share_with_group.h"
 #include "platform/sync_files.h"
 #include "scan/file_list.h"
+#include "scan/img_msg.h"
 
 #include <algorithm>
 #include <glib.h>
@@ -473,6 +476,8 @@ private:
         exec("__func_generate_finalize_cmds__", FINALIZE_ERR_EXECUTE, page);
         if (present_ == 1)
             write_metadata_of_all(image);
+        if (!script_->unfitting.empty())
+            tell_unfitting(image);
         beyond_limits_ |= script_->image_msg_count > 0;
         if (script_->has_image_msg && !(entry.flags & MESSAGE_PRESENT)) {
             entry.flags |= MESSAGE_PRESENT;
@@ -488,6 +493,22 @@ private:
         if (with_texts_)
             put(CMD_CREATE_TEXT_FILE, {text_file});
         check_stop(position);
+    }
+
+    // The files would have 0 in place of what was typed.
+    void tell_unfitting(const std::string &image)
+    {
+        std::map<std::string, int> used;
+        function_file_read_used(used, gen_path({job_files_, "used-var"}));
+        for (const auto &[field, typed] : script_->unfitting)
+            if (used.contains(field)) {
+                const std::string text = lang_get_string("scr_cfg", "Does not fit:") + (' ' + typed);
+                img_msg_create(request_.capture_path, image, field, 4, field, text);
+                script_->has_image_msg = true;
+                ++script_->image_msg_count;
+                if (unfitting_.empty())
+                    unfitting_ = finalize_at_page(page_, field + ": " + text);
+            }
     }
 
     // Where the job's batch file puts the page: under the page's own name, also when the job itself makes no
@@ -565,7 +586,7 @@ private:
             fail(FINALIZE_ERR_IMAGE_NAME, "Files of several pages");
         exec("__func_generate_finalize_postfix_cmds__", FINALIZE_ERR_EXECUTE, last);
         if (beyond_limits_)
-            fail(FINALIZE_ERR_LIMIT, "Limit check failed");
+            fail(FINALIZE_ERR_LIMIT, "%s", unfitting_.empty() ? "Limit check failed" : unfitting_.c_str());
         if (trace_)
             write_trace_log();
     }
@@ -685,6 +706,7 @@ private:
     std::optional<finalize_trace_log> trace_;
     bool with_texts_ = false, with_batch_ = false;
     bool beyond_limits_ = false; // a page got a message: the user has to look at it first
+    std::string unfitting_;      // the first text that a field does not take
     int present_ = 0;            // pages so far
     int page_ = 0;               // the current one, from 1; 0: none
     std::string said_;           // by the script, last

@@ -138,6 +138,8 @@ struct name_script {
     std::optional<std::map<std::string, std::string>> info_files;
     bool has_image_msg = false;
     int image_msg_count = 0;
+    // What was typed at the page before its field became a number: by the variable, which is 0.
+    std::map<std::string, std::string> unfitting;
 };
 
 // Runs a function of the script; null: "exec". The result's number, or -1 when the run could not begin or

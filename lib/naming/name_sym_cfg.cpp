@@ -192,11 +192,19 @@ int name_read_var_file(name_script &script, const std::string &path, const char 
 
 int name_page_indexe_read_result(name_script &script, const std::string &image)
 {
+    script.unfitting.clear();
     std::shared_ptr<kvn_cfg> cfg;
     int error = script.cmd_path.empty() ? 1 : kvn_cfg_read_whole(gen_path({script.cmd_path, image}), cfg);
     if (error)
         return error;
     const char *group = script.caller_text.empty() ? nullptr : script.caller_text.c_str();
+    for (const char *const typed : {"local", "persistent"})
+        kvn_cfg_var_foreach(cfg->root, under(group, typed), [&script](const kvn_cfg_item &item) {
+            const name_sym *const variable = name_symtab_get(script.symtab, item.name());
+            if (variable && variable->value.type == NAME_INT && !(variable->storage & NAME_EVOLVING) &&
+                !name_cfg_number(item) && !name_cfg_text(item).empty())
+                script.unfitting[item.name()] = name_cfg_text(item);
+        });
     // Of a variable in several classes, the last one's value stays.
     for (name_storage storage : {NAME_LOCAL, NAME_PERSISTENT, NAME_EVOLVING, NAME_PREVIOUS})
         kvn_cfg_values_to_symtab(*cfg, group, script, storage);

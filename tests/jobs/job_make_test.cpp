@@ -27,6 +27,7 @@
 #include "naming/name_job.h"
 #include "naming/name_sym_cfg.h"
 #include "pages/page_zones.h"
+#include "scan/img_msg.h"
 
 #include <atomic>
 #include <cerrno>
@@ -89,7 +90,8 @@ void add_pages(const job_place &job, const temp_folder &folder, int pages)
 }
 
 // The files of a finished job, by their paths below its finalize folder.
-std::vector<std::string> finalize(const job_place &job, const std::string &images)
+std::vector<std::string> finalize(const job_place &job, const std::string &images,
+                                  finalize_status end_status = FINALIZE_STATUS_READY)
 {
     EXPECT_EQ(clv_finalize_job(job.pointer.c_str(), 0, false), FINALIZE_JOB_QUEUED);
     finalize_queue queue;
@@ -97,7 +99,7 @@ std::vector<std::string> finalize(const job_place &job, const std::string &image
     while (!queue.rows().empty() && !queue.rows()[0].has_ended() && std::chrono::steady_clock::now() < end)
         if (!g_main_context_iteration(nullptr, FALSE))
             g_usleep(1000);
-    EXPECT_FALSE(queue.rows().empty() || queue.rows()[0].status != FINALIZE_STATUS_READY)
+    EXPECT_FALSE(queue.rows().empty() || queue.rows()[0].status != end_status)
         << read_text(job.capture + "/log/exec.log") << read_text(job.capture + "/log/create.log");
     std::vector<std::string> names;
     for (const auto &entry : std::filesystem::recursive_directory_iterator(images))
@@ -431,6 +433,26 @@ TEST_F(titled_job, has_what_its_form_shows_at_pages_that_were_there_before_a_fie
         << "version=1\ngroup default { group local { string paper \"white\" } }\n";
     ASSERT_EQ(job_make_save(files, job), "");
     EXPECT_EQ(value("paper") + ' ' + value("title"), "white Omega");
+}
+
+TEST_F(titled_job, has_no_file_with_another_value_than_the_one_that_was_typed)
+{
+    job_files files;
+    ASSERT_TRUE(files.load(directory));
+    const auto save_names = [&](const char *name) {
+        std::ofstream(files.file("image-names"))
+            << "version=1\nImageNames { image { int active 1 string name \"" << name << "\" } }\n";
+        ASSERT_EQ(job_make_save(files, job), "");
+    };
+    set_fields(files.path(), {{"1", "title", INDEX_INT, ELEMENT_SPIN}});
+    save_names("%d(title)-%d(page_number)");
+    EXPECT_THAT(finalize(job, home / "images", FINALIZE_STATUS_ERROR), IsEmpty());
+    const auto told = img_msg_check(job.capture, "0000/0001").messages;
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_EQ(told[0].text, "Does not fit: Omega");
+    EXPECT_TRUE(img_msg_check(job.capture, "0000/0002").messages.empty());
+    save_names("%d(page_number)"); // which no field can spoil
+    EXPECT_THAT(finalize(job, home / "images"), UnorderedElementsAre("Letters/1.jpg", "Letters/2.jpg"));
 }
 
 TEST_F(titled_job, goes_on_with_the_fields_of_its_pages_when_their_first_values_are_damaged)
