@@ -401,7 +401,7 @@ int finalize_journal::give_name(const waiting &entry)
         return 0;
     if (errno != EEXIST)
         return failed;
-    const file_turn turn(entry.to); // others look and replace it one after the other
+    const file_turn turn = file_turn::at_file(entry.to); // others look and replace it one after the other
     if (is_others(entry.to)) {
         refused_ = entry.to;
         return FINALIZE_ERR_DOUBLE_NAME;

@@ -13,6 +13,14 @@ static bool is_without_locks(int error)
     return error == ENOLCK || error == EOPNOTSUPP || error == ENOSYS || error == EINVAL;
 }
 
+// Not so once somebody has removed or replaced it.
+static bool is_named(int fd, const std::string &path)
+{
+    struct stat its, named;
+    return fstat(fd, &its) == 0 && stat(path.c_str(), &named) == 0 && its.st_ino == named.st_ino &&
+           its.st_dev == named.st_dev;
+}
+
 bool file_lock_wait(int fd)
 {
     int result;
@@ -45,9 +53,7 @@ file_lock::result file_lock::take(const std::string &path)
         }
         // The holder before us may have removed the file between our open and our lock: then we hold
         // a file that no one else will ever meet, and start over.
-        struct stat mine, named;
-        if (fstat(fd, &mine) == 0 && stat(path.c_str(), &named) == 0 && mine.st_ino == named.st_ino &&
-            mine.st_dev == named.st_dev) {
+        if (is_named(fd, path)) {
             fd_ = fd;
             path_ = path;
             return LOCKED;
@@ -56,11 +62,34 @@ file_lock::result file_lock::take(const std::string &path)
     }
 }
 
+file_lock::result file_lock::take_itself(const std::string &path)
+{
+    release();
+    for (const int flags : {O_RDONLY, O_RDWR}) { // the latter for network disks: watchers would see a change
+        const int fd = open(path.c_str(), flags | O_NONBLOCK | O_CLOEXEC);
+        if (fd < 0)
+            return CANNOT_OPEN;
+        const int error = flock(fd, LOCK_EX | LOCK_NB) == 0 ? 0 : errno;
+        if (!error && is_named(fd, path)) {
+            fd_ = fd;
+            path_.clear();
+            return LOCKED;
+        }
+        close(fd);
+        if (!error || error == EWOULDBLOCK)
+            return HELD_BY_ANOTHER;
+        if (error != EBADF)
+            break;
+    }
+    return NO_LOCKS;
+}
+
 void file_lock::release()
 {
     if (fd_ < 0)
         return;
-    unlink(path_.c_str());
+    if (!path_.empty())
+        unlink(path_.c_str());
     close(fd_);
     fd_ = -1;
 }

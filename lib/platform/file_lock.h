@@ -21,11 +21,14 @@ public:
     // One attempt, never a wait. CANNOT_OPEN: the lock file exists and is closed to us. NO_LOCKS: its file
     // system, such as that of a network disk, knows none.
     result take(const std::string &path);
+    // The same with a file that is there, in the place of a lock file: whoever is killed leaves nothing
+    // behind.
+    result take_itself(const std::string &path);
     // Removes the lock file and lets go, in this order, so that nobody locks a file about to vanish.
     void release();
     bool held() const { return fd_ >= 0; }
 
 private:
     int fd_ = -1;
-    std::string path_;
+    std::string path_; // of the lock file; empty: there is none
 };

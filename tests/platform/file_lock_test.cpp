@@ -28,6 +28,22 @@ TEST(file_lock, a_file_left_by_a_crash_is_taken_over)
     EXPECT_EQ(file_lock().take(folder / "no/lock"), file_lock::CANNOT_CREATE);
 }
 
+TEST(file_lock, whoever_replaces_a_document_leaves_nothing_beside_it)
+{
+    temp_folder folder;
+    const std::string document = folder.file("x.pdf", "old");
+    file_lock first, second;
+    EXPECT_EQ(first.take_itself(document), file_lock::LOCKED);
+    EXPECT_EQ(second.take_itself(document), file_lock::HELD_BY_ANOTHER);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 1);
+    std::filesystem::rename(folder.file("new", "new"), document);
+    EXPECT_EQ(second.take_itself(document), file_lock::LOCKED); // of the new one
+    first.release();
+    second.release();
+    EXPECT_TRUE(std::filesystem::exists(document));
+    EXPECT_EQ(first.take_itself(folder / "none"), file_lock::CANNOT_OPEN);
+}
+
 TEST(file_lock, a_file_left_by_another_user_is_taken_over)
 {
     temp_folder folder;
