@@ -56,8 +56,12 @@ clv_tiff at_first_page(clv_tiff tiff)
 clv_tiff clv_TIFFOpen(const char *path, const char *mode)
 {
     log_messages();
-    if (path && mode == std::string_view("r"))
-        return at_first_page(tiff_read_blocks(path, "rm"));
+    if (path && mode == std::string_view("r")) {
+        clv_tiff tiff = at_first_page(tiff_read_blocks(path, "rm"));
+        if (tiff && tiff_lacks_page(tiff.get()))
+            tiff.reset();
+        return tiff;
+    }
     clv_tiff tiff(path ? TIFFOpen(path, unmapped(mode).c_str()) : nullptr);
     return *mode == 'r' ? at_first_page(std::move(tiff)) : std::move(tiff);
 }
@@ -75,6 +79,16 @@ bool tiff_is_page(TIFF *tiff)
 {
     constexpr uint32_t OTHERS = FILETYPE_REDUCEDIMAGE | FILETYPE_MASK;
     return !(tiff_tag(tiff, TIFFTAG_SUBFILETYPE, uint32_t{0}) & OTHERS);
+}
+
+bool tiff_lacks_page(TIFF *tiff)
+{
+    uint16_t count = 0;
+    uint64_t *places = nullptr;
+    if (tiff_is_page(tiff) || !TIFFGetField(tiff, TIFFTAG_SUBIFD, &count, &places) || count == 0)
+        return false;
+    LogPrint(LOG_TIME, "loadTiff: ERROR: only a smaller copy of the page >%s<\n", TIFFFileName(tiff));
+    return true;
 }
 
 tiff_step tiff_next_page(TIFF *tiff)

@@ -17,6 +17,9 @@ clv_tiff clv_TIFFFdOpen(int fd, const char *name, const char *mode);
 
 // Smaller copies of a page, for a quick look, and masks are no pages, unless there is nothing else.
 bool tiff_is_page(TIFF *tiff);
+// Cameras can write the page itself where few programs look, and only a smaller copy where all do. Such a
+// file is not opened with the mode "r".
+bool tiff_lacks_page(TIFF *tiff);
 // Goes on to the next page.
 enum tiff_step { TIFF_NEXT_PAGE, TIFF_NO_MORE_PAGES, TIFF_PAGE_DAMAGED };
 tiff_step tiff_next_page(TIFF *tiff);

@@ -244,8 +244,9 @@ std::vector<tiff_picture> tiff_pictures(TIFF *tiff)
 file_ptr lay_upright(const char *path, std::vector<tiff_picture> &pictures)
 {
     const clv_tiff tiff = clv_TIFFOpen(path, "r");
-    if (tiff)
-        pictures = tiff_pictures(tiff.get());
+    if (!tiff)
+        throw magick_error(std::string("no page that can be read: ") + path);
+    pictures = tiff_pictures(tiff.get());
     if (std::ranges::all_of(pictures, [](auto &each) { return each.orientation == ORIENTATION_TOPLEFT; }))
         return {nullptr, fclose};
     file_ptr copy(tmpfile(), fclose);

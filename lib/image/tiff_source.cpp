@@ -64,6 +64,8 @@ tiff_source openSrcImage(const char *path, tiff_inks inks)
     tiff_source source = convert_page
                              ? convert(file, convert_page)
                              : tiff_source{clv_TIFFOpen(path, "rc"), TIFFASSEMBLE_OK}; // strips as they are
+    if (inks == INKS_TO_RGB && source.tiff && tiff_lacks_page(source.tiff.get()))
+        source.tiff.reset();
     if (inks == INKS_TO_RGB && source.tiff && tiff_has_inks(source.tiff.get()))
         source = convert(file, colors2tiff);
     if (!source.tiff && source.result == TIFFASSEMBLE_OK)

@@ -81,6 +81,25 @@ TEST_F(tiffassemble_program, tells_how_many_pages_of_a_file_stay_out)
     EXPECT_EQ(clv_img_check_get_wh((folder / "o.tif").c_str()).width, test_page().width);
 }
 
+TEST_F(tiffassemble_program, a_smaller_copy_is_not_taken_for_a_page_that_cannot_be_found)
+{
+    const std::string file = folder / "camera.tif";
+    write_tiff(file, {}, {.subfile = FILETYPE_REDUCEDIMAGE});
+    {
+        const clv_tiff tiff(TIFFOpen(file.c_str(), "r+"));
+        const uint64_t place = 8; // of the page itself
+        TIFFSetField(tiff.get(), TIFFTAG_SUBIFD, 1, &place);
+        ASSERT_TRUE(TIFFRewriteDirectory(tiff.get()));
+    }
+    EXPECT_EQ(run({"camera.tif", "o.tif"}), 3);
+    for (const words &command :
+         {words{"pdfassemble", "-outfile", "o.pdf", "camera.tif"}, {"kvn-convert", "camera.tif", "o.png"}}) {
+        words arguments = command;
+        arguments[0] = bin_path(command[0]);
+        EXPECT_EQ(process_run(arguments, {folder.path(), folder / "output"}).status, 1) << command[0];
+    }
+}
+
 TEST_F(tiffassemble_program, a_file_of_several_pages_is_not_replaced_by_its_first)
 {
     ASSERT_EQ(run({"job/images/1", "job/images/2", "three.tif"}), 0) << said;
