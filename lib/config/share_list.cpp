@@ -4,6 +4,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 
 #include <algorithm>
 #include <glib.h>
@@ -14,7 +15,7 @@ namespace
 void read_info(share_entry &entry, const std::string &path)
 {
     if (const auto info = kvn_cfg_read((path + "/info.kvn-cfg").c_str())) {
-        entry.name = kvn_cfg_id_get_str(info->root, "Info.Name", "");
+        entry.name = clv_str_valid(kvn_cfg_id_get_str(info->root, "Info.Name", ""));
         entry.info = kvn_cfg_id_get_str(info->root, "Info.ShortInfo", "");
     }
 }
@@ -37,7 +38,7 @@ std::vector<share_entry> share_list(const kvn_share_path &share)
         }
     for (share_entry &entry : all)
         if (entry.name.empty())
-            entry.name = entry.id;
+            entry.name = clv_str_valid(entry.id);
     std::ranges::stable_sort(all, [](const share_entry &left, const share_entry &right) {
         return g_utf8_collate(left.name.c_str(), right.name.c_str()) < 0;
     });

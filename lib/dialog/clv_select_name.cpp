@@ -22,7 +22,7 @@ clv_select_name &self_of(GtkWidget *dialog) { return members<clv_select_name>(di
 
 std::string for_comparing(const std::string &name)
 {
-    g_autofree char *folded = g_utf8_casefold(name.c_str(), -1);
+    g_autofree char *folded = g_utf8_casefold(clv_str_valid(name).c_str(), -1);
     return folded;
 }
 

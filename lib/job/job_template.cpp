@@ -6,6 +6,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "platform/replace_file.h"
 
@@ -23,7 +24,8 @@ std::string removed_place(const job_template &which) { return place_of(".removed
 job_template read_template(const std::string &id)
 {
     job_template found;
-    found.id = found.name = id;
+    found.id = id;
+    found.name = clv_str_valid(id);
     std::shared_ptr<kvn_cfg> cfg;
     if (kvn_cfg_read_whole(gen_path({found.path(), "job-local"}), cfg) == 0)
         found.quick_select = kvn_cfg_id_get_int(cfg->root, QUICK_SELECT, 1) != 0;
@@ -32,7 +34,7 @@ job_template read_template(const std::string &id)
         found.quick_select = false;
         return found;
     }
-    found.name = kvn_cfg_id_get_str(cfg->root, "Job.JobTemplateName", id.c_str());
+    found.name = clv_str_valid(kvn_cfg_id_get_str(cfg->root, "Job.JobTemplateName", id.c_str()));
     found.info = kvn_cfg_id_get_str(cfg->root, "Job.ShortInfo", "");
     found.created = kvn_cfg_id_get_int(cfg->root, "Job.CreateTime", 0);
     found.ships = kvn_cfg_id_get_int(cfg->root, "Job.DefaultTemplate", 0) != 0;

@@ -928,6 +928,22 @@ TEST_F(job_store, a_job_of_version_4_without_a_script_leaves_its_images)
                 UnorderedElementsAre("L'Aquila/L'Aquila-0001.jpg", "L'Aquila/L'Aquila-0002.jpg"));
 }
 
+// As a colleague's old server has it. GTK reads beyond the end of such a text.
+TEST_F(job_store, a_template_whose_folder_is_named_in_latin_1_can_be_shown_and_used)
+{
+    const std::string id = "Depot M\xfc";
+    const std::filesystem::path templates = KVN_ENV.path_drx_job_templates;
+    std::filesystem::copy(templates / "PDF", templates / id, std::filesystem::copy_options::recursive);
+    const auto record = kvn_cfg_open((templates / id / "job").c_str(), LOCK_MODE_NONE);
+    kvn_cfg_id_set_str(record->root, "Job.JobTemplateName", id.c_str());
+    ASSERT_EQ(kvn_cfg_write(*record), 0);
+    const auto all = job_template_list();
+    const auto found = std::ranges::find(all, id, &job_template::id);
+    ASSERT_NE(found, all.end());
+    EXPECT_EQ(found->name, "Depot M\uFFFD");
+    EXPECT_FALSE(make(id.c_str(), "Letters").capture.empty());
+}
+
 TEST_F(job_store, a_removed_template_comes_back_as_it_was)
 {
     const auto names = [] {
