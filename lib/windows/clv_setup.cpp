@@ -12,6 +12,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "foundation/clv_sym_file.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "script/clv_script.h"
@@ -214,7 +215,8 @@ void save(GtkWidget *dialog)
 {
     const wanted chosen = read(self_of(dialog));
     const auto fail = [dialog](const char *text, const std::string &where) {
-        clv_status_msg(dialog, icon_get("dlg_error"), (text + ("\n" + where)).c_str());
+        const std::string why = disk_trouble(where);
+        clv_status_msg(dialog, icon_get("dlg_error"), (text + ("\n" + (why.empty() ? where : why))).c_str());
     };
 
     for (const std::string &directory : {KVN_ENV.path_user_cfg, KVN_ENV.path_cfg_scanner})

@@ -4,12 +4,14 @@
 #include "dialog/clv_dialog.h"
 #include "dialog/settings.h"
 #include "dialog/user.h"
+#include "disk_without_locks.h"
 #include "foundation/clv_sym_file.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "scanner_sim.h"
 #include "users/modes.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+#include <list>
 
 namespace
 {
@@ -57,6 +59,27 @@ TEST(clv_setup, a_new_user_only_presses_return)
     ASSERT_TRUE(properties);
     EXPECT_EQ(kvn_cfg_id_get_str(properties->root, "KvnProperties.CapturePath", ""), "/home/scan/capture");
     EXPECT_EQ(kvn_env_get("WORKSTATION_ID"), "station-7");
+}
+
+TEST(clv_setup, says_that_a_disk_without_file_locks_keeps_no_settings)
+{
+    const new_installation program;
+    std::string told;
+    std::list<user> reader;
+    const std::function<void(GtkWidget *)> reads_and_goes_on = [&](GtkWidget *message) {
+        for (GtkWidget *label : find_all(message, GTK_TYPE_LABEL))
+            told += gtk_label_get_text(GTK_LABEL(label));
+        reader.emplace_back(reads_and_goes_on);
+        press(message, GDK_KEY_Return);
+    };
+    const user saves([&](GtkWidget *window) {
+        has_no_locks = true;
+        reader.emplace_back(reads_and_goes_on);
+        press(window, GDK_KEY_Return);
+    });
+    dialog_setup();
+    has_no_locks = false;
+    EXPECT_THAT(told, testing::HasSubstr("knows no file locks"));
 }
 
 TEST(clv_setup, learns_the_address_of_a_scanner_that_answers)
