@@ -32,38 +32,30 @@ std::string list_of(const std::string &job_id)
     return gen_path({KVN_ENV.path_drx_finalize, "hidden-" + job_id});
 }
 
-// Its file has a null byte behind each text.
-struct hidden_list {
-    std::string job_name;
-    std::vector<std::string> folders;
-};
-
-// Others may write there: whatever it names, only a folder that is called so is looked into, and goes.
-hidden_list read_list(const std::string &file)
+// Its file has a null byte behind each of them. Others may write there: whatever it names, only a folder that
+// is called so is looked into, and goes.
+std::vector<std::string> read_list(const std::string &file)
 {
-    const std::string texts = clv_read_file(file.c_str()).value_or("");
-    hidden_list all = {texts.substr(0, texts.find('\0')), {}};
-    for (size_t at = all.job_name.size() + 1, end; (end = texts.find('\0', at)) != texts.npos; at = end + 1)
-        if (std::string folder = texts.substr(at, end - at);
+    const std::string all = clv_read_file(file.c_str()).value_or("");
+    std::vector<std::string> folders;
+    for (size_t at = 0, end; (end = all.find('\0', at)) != all.npos; at = end + 1)
+        if (std::string folder = all.substr(at, end - at);
             clv_split_path_file(folder).file.starts_with(HIDDEN))
-            all.folders.push_back(std::move(folder));
-    return all;
+            folders.push_back(std::move(folder));
+    return folders;
 }
 
 // A folder that is on a disk that is away stays in the list: there may be something to put back.
 void shorten_list(const std::string &file)
 {
-    hidden_list all = read_list(file);
-    std::erase_if(all.folders, [](const std::string &folder) {
-        return !clv_exists(folder.c_str()) && clv_is_dir(directory_of(folder).c_str());
-    });
-    std::string texts = all.job_name + '\0';
-    for (const std::string &folder : all.folders)
-        texts += folder + '\0';
-    if (all.folders.empty())
+    std::string left;
+    for (const std::string &folder : read_list(file))
+        if (clv_exists(folder.c_str()) || !clv_is_dir(directory_of(folder).c_str()))
+            left += folder + '\0';
+    if (left.empty())
         unlink(file.c_str());
     else
-        replace_file(file.c_str(), texts);
+        replace_file(file.c_str(), left);
 }
 
 void put_back(const std::string &before, const std::string &file)
@@ -76,10 +68,8 @@ void put_back(const std::string &before, const std::string &file)
 
 } // namespace
 
-finalize_hidden::finalize_hidden(const std::string &command_file, const finalize_job_request &job)
-    : name_(std::string(HIDDEN) + name_of_place(command_file)),
-      list_(list_of(job.job_id)),
-      job_name_(job.job_name)
+finalize_hidden::finalize_hidden(const std::string &command_file, const std::string &job_id)
+    : name_(std::string(HIDDEN) + name_of_place(command_file)), list_(list_of(job_id))
 {
 }
 
@@ -95,7 +85,7 @@ bool finalize_hidden::open(const std::string &file, const std::string &below)
 {
     const std::string folder = folder_of(file);
     if (!open_.contains(folder)) {
-        const std::string entry = (clv_exists(list_.c_str()) ? "" : job_name_ + '\0') + folder + '\0';
+        const std::string entry = folder + '\0';
         const descriptor list(make_file(list_, O_WRONLY | O_APPEND));
         if (list.fd < 0 || write(list.fd, entry.data(), entry.size()) != static_cast<ssize_t>(entry.size()))
             return false;
@@ -173,28 +163,30 @@ bool finalize_put_back(const std::string &job_id, const std::string &capture_pat
         return true;
     if (!process_end_owned(capture_path)) // what a killed run had started goes on writing
         return false;
-    const hidden_list all = read_list(list);
+    const std::vector<std::string> folders = read_list(list);
 
     std::vector<std::pair<int, std::filesystem::path>> changed; // by which command, and what it has found
     std::error_code error;
-    for (const std::string &folder : all.folders)
+    for (const std::string &folder : folders)
         for (const auto &entry : std::filesystem::directory_iterator(folder, error))
             if (const int at = atoi(entry.path().filename().c_str());
                 entry.path().extension() == BEFORE && at > position)
                 for (const auto &before : std::filesystem::directory_iterator(entry, error))
                     if (before.path().extension() != ".tmp" || before.path().filename().string()[0] != '.')
                         changed.emplace_back(at, before); // else half a copy, and the file has not changed
-    // Unless another job has the name now. The first command has found what was there before all of them.
+    // Unless another job has made the file anew, also one of the same name. The first command has found what
+    // was there before all of them.
+    finalize_job_request its;
+    its.earlier = finalize_own_requests(capture_path);
     std::ranges::sort(changed, std::greater());
     for (const auto &[at, before] : changed) {
-        const std::string file = before.parent_path().parent_path().parent_path() / before.filename(),
-                          maker = finalize_maker_name(file);
+        const std::string file = before.parent_path().parent_path().parent_path() / before.filename();
         for (const std::string &half : finalize_halves(file))
             unlink(half.c_str());
-        if (maker.empty() || maker == all.job_name)
+        if (finalize_maker_of(file, its) != MAKER_ANOTHER)
             put_back(before, file);
     }
-    for (const std::string &folder : all.folders) {
+    for (const std::string &folder : folders) {
         sync_files({directory_of(folder)});
         std::filesystem::remove_all(folder, error);
     }

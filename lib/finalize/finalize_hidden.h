@@ -19,7 +19,7 @@
 class finalize_hidden
 {
 public:
-    finalize_hidden(const std::string &command_file, const finalize_job_request &job);
+    finalize_hidden(const std::string &command_file, const std::string &job_id);
     ~finalize_hidden() { close(); }
     finalize_hidden(const finalize_hidden &) = delete;
     finalize_hidden &operator=(const finalize_hidden &) = delete;
@@ -32,7 +32,7 @@ public:
 private:
     std::string folder_of(const std::string &file) const;
 
-    const std::string name_, list_, job_name_;
+    const std::string name_, list_;
     std::set<std::string> open_; // folders
     bool is_list_synced_ = true;
 };

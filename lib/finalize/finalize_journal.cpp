@@ -62,7 +62,7 @@ bool change_places(const std::string &a, const std::string &b)
 
 finalize_journal::finalize_journal(std::string command_file, finalize_job_request job)
     : command_file_(std::move(command_file)),
-      hidden_(command_file_, job),
+      hidden_(command_file_, job.job_id),
       job_(std::move(job)),
       due_(clock_type::now() + LONGEST_GROUP)
 {

@@ -72,11 +72,12 @@ protected:
         return request;
     }
 
-    // What a job with this capture directory has as its finished file.
-    void own(const std::string &name, const std::string &capture = "c") const
+    // What a job with this capture directory has as its finished file, since it was asked for.
+    void own(const std::string &name, const std::string &capture = "c", time_t asked = 0) const
     {
         std::filesystem::create_directories(folder / capture + "/log");
-        std::ofstream(finalize_removal_file(folder / capture)) << "delete_file \"" << folder / name << "\"\n";
+        std::ofstream(finalize_removal_file(folder / capture))
+            << finalize_removal_head(asked_at(asked)) << "delete_file \"" << folder / name << "\"\n";
     }
 
     // "@" in the commands is the job's folder.
@@ -841,6 +842,30 @@ TEST_F(finalize_exec_test, what_a_killed_program_was_changing_is_whole_once_its_
         EXPECT_THAT(name, Not(HasSubstr("finalize.job")));
 }
 
+// Which may have deleted its pages since.
+TEST_F(finalize_exec_test, what_a_job_of_the_same_name_has_made_stays_when_a_killed_one_is_given_up)
+{
+    prctl(PR_SET_CHILD_SUBREAPER, 1);
+    job_name = "Deeds";
+    folder.file("o/x", "of an earlier job");
+    own("o/x");
+    own("o/x", "c2");
+    script("stamp.sh", "echo half >\"$1\"; touch \"$0.began\"; sleep 1000\n");
+    write_request("string JobName \"Deeds\" int Asked " + std::to_string(time(nullptr) + 1));
+    const std::string another =
+        other_job("text_file \"@/o/x\" \"new\" eof",
+                  "string JobName \"Deeds\" int Asked " + std::to_string(time(nullptr) + 2));
+    commands("callext dstfile=\"@/o/x\" prg=\"@/stamp.sh\" parh=\"@/o/x\" delete_dst=0; eof");
+    const pid_t pid = start_exec(request);
+    while (!exists("stamp.sh.began"))
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    kill_with_children(pid);
+    waitpid(start_exec(another), nullptr, 0);
+    ASSERT_EQ(text("o/x"), "new");
+    finalize_give_up("7", folder / "c");
+    EXPECT_EQ(text("o/x"), "new");
+}
+
 TEST_F(finalize_exec_test, only_hidden_folders_go_whatever_their_list_says)
 {
     const std::string page = folder.file("o/x", "page");
@@ -882,8 +907,9 @@ TEST_F(finalize_exec_test, a_half_change_in_place_is_never_taken_for_a_whole_doc
     script("make.sh", "echo page >\"$1\"\n");
     script("stamp.sh", "touch -r \"$1\" \"$0.time\"; echo half >\"$1\"; touch -r \"$0.time\" \"$1\"\n"
                        "touch \"$1_exiftool_tmp\" \"$0.began\"; sleep 1000\n");
-    write_request("string JobName \"Deeds\" int Asked " + std::to_string(time(nullptr)));
-    own("o/x");
+    const time_t asked = time(nullptr);
+    write_request("string JobName \"Deeds\" int Asked " + std::to_string(asked));
+    own("o/x", "c", asked);
     commands("callext dstfile=\"@/o/x\" prg=\"@/make.sh\" parh=\"@/o/x\";\n"
              "callext dstfile=\"@/o/x\" prg=\"@/stamp.sh\" parh=\"@/o/x\" delete_dst=0; eof");
     const pid_t pid = start_exec(request);

@@ -183,9 +183,7 @@ TEST_F(finalize_queues, a_job_that_is_removed_gives_back_the_document_that_it_wa
     const std::string before = std::to_string(read_text(command_file).find("callext")) + ".before";
     finalize_write_pos(command_file.c_str(), 0);
     home.file("x", "half");
-    finalize_job_request request;
-    request.job_id = "1";
-    static auto *const killed = new finalize_hidden(command_file, request); // it comes to no end
+    static auto *const killed = new finalize_hidden(command_file, "1"); // it comes to no end
     ASSERT_TRUE(killed->open(home / "x", before));
     std::ofstream(killed->place_of(home / "x", before)) << "whole";
     finalize_marker_change("1", MARKER_NEW, MARKER_PAUSE);
@@ -291,9 +289,7 @@ TEST_F(finalize_queues, nobody_waits_for_a_job_that_was_deleted)
 TEST_F(finalize_queues, nothing_hidden_stays_of_a_job_that_was_deleted)
 {
     job("1", "info \"first\"");
-    finalize_job_request request;
-    request.job_id = "1";
-    static auto *const killed = new finalize_hidden(home / "1/c/finalize.job", request);
+    static auto *const killed = new finalize_hidden(home / "1/c/finalize.job", "1");
     ASSERT_TRUE(killed->open(home / "x"));
     for (const char *name : {"1", "1.kvn-job"})
         std::filesystem::remove_all(home / name);
