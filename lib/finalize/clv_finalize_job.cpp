@@ -297,6 +297,7 @@ private:
 
         request_.del_dst_dir = no_checks;
         request_.merge = merge && !no_checks;
+        request_.only_own = !no_checks && !ask;
         request_.dst_paths = distinct(script_->path_check_list, script_->path_create_list);
         check_disks(request_.dst_paths);
         check_rights(request_.dst_paths);

@@ -58,6 +58,7 @@ constexpr switch_key SWITCHES[] = {
     {"FinalizeJob.DelDstDir", &finalize_job_request::del_dst_dir},
     {"FinalizeJob.Merge", &finalize_job_request::merge},
     {"FinalizeJob.DeletePrevious", &finalize_job_request::delete_previous},
+    {"FinalizeJob.OnlyOwn", &finalize_job_request::only_own},
     {"FinalizeJob.WithoutDrawing", &finalize_job_request::without_drawing},
 };
 

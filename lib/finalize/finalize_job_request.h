@@ -24,6 +24,7 @@ struct finalize_job_request {
     bool del_dst_dir = false;     // first empties the directories that the job writes to
     bool merge = false;           // adds to them: none of the files may exist
     bool delete_previous = false; // first removes what the job's last finalize wrote
+    bool only_own = false;        // replaces no files of other jobs of its name, since nobody was asked
     bool without_drawing = false; // of what is drawn on pages, its files show nothing: the user wants it so
     int create_time = 0;
     int asked = 0,

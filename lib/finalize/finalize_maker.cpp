@@ -77,10 +77,11 @@ finalize_maker maker_of(const std::optional<file_mark> &mark, const finalize_job
 {
     if (!mark)
         return MAKER_UNKNOWN;
-    const bool is_renamed = std::ranges::find(job.earlier, mark->request) != job.earlier.end();
-    if (mark->name != job.job_name && !is_renamed)
+    const bool is_this = mark->request == request_text(job);
+    const bool is_earlier = std::ranges::find(job.earlier, mark->request) != job.earlier.end();
+    if (!is_earlier && (mark->name != job.job_name || (job.only_own && !is_this)))
         return MAKER_ANOTHER;
-    if (mark->request == request_text(job))
+    if (is_this)
         return MAKER_THIS;
     return mark->name.empty() ? MAKER_UNKNOWN : MAKER_NAMED;
 }

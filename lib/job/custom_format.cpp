@@ -185,23 +185,25 @@ private:
 
     bool wants_tags() const { return set_.on("exif") || set_.on("iptc") || set_.on("iptc_core"); }
 
-    void finish(custom_function where, const std::string &file)
+    void finish(custom_function where, const std::string &file) { do_.finish(where, file, output()); }
+
+    // Where a document is made. It has its own name at once, unless more is to be done for it.
+    std::string document(const char *variable, bool is_changed = false)
     {
-        do_.write_checksum(where, file, output());
-        do_.copy(where, file, output());
+        if (!is_changed && !do_.has_checksum_file())
+            return output();
+        return file_.multi_page ? do_.script.variable(GEN_MPAGE_FILE_NAMES, variable,
+                                                      "%s(capture_path_tmp)/" + name(variable), "")
+                                : tmp(variable);
     }
 
     void join_tiff(const std::string &page, bool has_tags)
     {
-        if (!has_tags) {
-            do_.join_tiffs(page, output());
-            return do_.write_checksum(GEN_MPAGE_POSTFIX, output(), output());
-        }
-        const std::string document = do_.script.variable(
-            GEN_MPAGE_FILE_NAMES, "tiff_mpage_tmp", "%s(capture_path_tmp)/" + name("tiff_mpage_tmp"), "");
-        do_.join_tiffs(page, document);
-        do_.write_tags(GEN_MPAGE_POSTFIX, document, false);
-        finish(GEN_MPAGE_POSTFIX, document);
+        const std::string tiff = document("tiff_mpage_tmp", has_tags);
+        do_.join_tiffs(page, tiff);
+        if (has_tags)
+            do_.write_tags(GEN_MPAGE_POSTFIX, tiff, false);
+        finish(GEN_MPAGE_POSTFIX, tiff);
     }
 
     void join_gif(const std::string &page)
@@ -223,14 +225,15 @@ private:
         do_.convert("jpeg", source(), image);
         do_.write_info(image, output());
         do_.recognise_text(image);
+        const std::string pdf = document("pdf_tmp");
         if (file_.multi_page) {
-            do_.join_images_to_pdf(image, output());
+            do_.join_images_to_pdf(image, pdf);
         } else {
             if (do_.has_pdf_metadata())
                 do_.add_xmp_variables();
-            do_.make_pdf(image, output(), tmp("pdfassemble_par"));
+            do_.make_pdf(image, pdf, tmp("pdfassemble_par"));
         }
-        do_.write_checksum(file_.multi_page ? GEN_MPAGE_POSTFIX : P, output(), output());
+        finish(file_.multi_page ? GEN_MPAGE_POSTFIX : P, pdf);
     }
 
     // Text recognition writes a PDF of the picture with its text.

@@ -280,28 +280,28 @@ void custom_format_steps::write_info(const std::string &picture, const std::stri
     script.line(P, command.statement());
 }
 
-void custom_format_steps::write_checksum(custom_function where, const std::string &file,
-                                         const std::string &output)
+void custom_format_steps::finish(custom_function where, const std::string &file, const std::string &output)
 {
-    if (set["checksum"] == "none")
-        return;
-    const bool has_file = set.on("checksum_file");
     const std::string ending = '.' + set["checksum"];
     std::string name = output, finished;
-    if (has_file) { // it holds the name, and is the user's once it is whole
-        const custom_function names = multi_page_ ? GEN_MPAGE_FILE_NAMES : GEN_PAGE_VARS;
+    if (has_checksum_file()) { // it holds the name, which is known there
+        const custom_function names = multi_page_ ? where : GEN_PAGE_VARS;
         name = script.variable(names, "checksum_tmp", "%s(capture_path_tmp)/checksum%s(" + output + ")", "");
         finished = script.variable(names, "checksum_path", "%s(" + output + ")" + ending, "");
-        script.line(multi_page_ ? names : GEN_FILE_CHECK, "  __append_file_check_list__(" + finished + ");");
+        script.line(multi_page_ ? where : GEN_FILE_CHECK, "  __append_file_check_list__(" + finished + ");");
     }
-    script.line(where, "  /* calculate image checksum. */");
-    script.line(where,
-                info_command("write_custom_info_cmd_checksum")
-                    .options("-checksum-only " + set["checksum"] + " -checksum-file " + set["checksum_file"])
-                    .argument("", file)
-                    .argument("", name)
-                    .statement());
-    if (has_file)
+    if (set["checksum"] != "none") {
+        script.line(where, "  /* calculate image checksum. */");
+        script.line(where, info_command("write_custom_info_cmd_checksum")
+                               .options("-checksum-only " + set["checksum"] + " -checksum-file " +
+                                        set["checksum_file"])
+                               .argument("", file)
+                               .argument("", name)
+                               .statement());
+    }
+    if (file != output)
+        copy(where, file, output);
+    if (!finished.empty()) // right behind the file: both get their names together
         copy(where, name, finished, ending);
 }
 

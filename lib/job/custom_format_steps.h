@@ -33,8 +33,12 @@ public:
     void write_info(const std::string &picture, const std::string &output = {}); // `output`: what it becomes
     void write_profile_info();
     void read_info();
-    // Of the finished file, if the user wants one.
-    void write_checksum(custom_function where, const std::string &file, const std::string &output);
+
+    // ---- the finished file ----
+
+    bool has_checksum_file() const { return set["checksum"] != "none" && set.on("checksum_file"); }
+    // It gets its name, and one with its checksum goes with it, if the user wants that.
+    void finish(custom_function where, const std::string &file, const std::string &output);
 
     // ---- metadata ----
 

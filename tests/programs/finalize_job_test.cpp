@@ -889,9 +889,11 @@ TEST_F(finalize_job, files_that_another_job_wrote_while_this_one_waited_stay)
     global_prop.no_ask = true;
     for (bool empties : {false, true}) {
         std::filesystem::create_directories(home / "out/Deeds");
-        finalize_job_request before; // to be written over
+        const std::string old = home.file("out/Deeds/Deeds-0001.jpg", "there before"); // to be written over
+        finalize_job_request before;
         before.job_name = "Deeds";
-        finalize_mark(home.file("out/Deeds/Deeds-0001.jpg", "there before"), before);
+        if (empties)
+            finalize_mark(old, before);
         ASSERT_EQ(empties ? clv_finalize_job(job().c_str(), 0, true)
                           : clv_finalize_delete_job(job().c_str(), 0),
                   FINALIZE_JOB_QUEUED);
@@ -902,7 +904,7 @@ TEST_F(finalize_job, files_that_another_job_wrote_while_this_one_waited_stay)
         EXPECT_THAT(logs(), HasSubstr("exist since the job was asked for"));
         EXPECT_EQ(read_text(home / others), "of another job");
         EXPECT_TRUE(exists("c/images/0000/0002"));
-        std::filesystem::remove(home / others);
+        std::filesystem::remove_all(home / "out/Deeds");
     }
     ASSERT_EQ(clv_finalize_delete_job(job().c_str(), 0), FINALIZE_JOB_QUEUED);
     EXPECT_EQ(finalize(), FINALIZE_STATUS_FINALIZED_DELETED);
@@ -1011,6 +1013,25 @@ TEST_F(finalize_job, what_another_job_has_made_is_never_written_over)
     ASSERT_EQ(seteuid(me), 0);
 }
 
+// Nobody was asked whether they may go, and its pages may be gone, too.
+TEST_F(finalize_job, what_another_job_of_the_same_name_has_made_is_not_written_over_unasked)
+{
+    make_pages(1);
+    activate({"image"});
+    build();
+    global_prop.no_ask = true;
+    for (const int status : {FINALIZE_STATUS_READY, FINALIZE_STATUS_READY, FINALIZE_STATUS_ERROR}) {
+        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+        ASSERT_EQ(finalize(), status) << logs();
+        finalize_job_request namesake;
+        namesake.job_name = "Deeds";
+        if (exists("second"))
+            finalize_mark(home.file("out/Deeds/Deeds-0001.jpg", "of the other"), namesake);
+        home.file("second", "");
+    }
+    EXPECT_EQ(read_text(home / "out/Deeds/Deeds-0001.jpg"), "of the other");
+}
+
 // Pages have left the job, and it has got another name.
 TEST_F(finalize_job, a_job_replaces_its_own_files_and_leaves_none_of_pages_that_have_gone)
 {
@@ -1052,6 +1073,39 @@ TEST_F(finalize_job, checksum_files_go_with_the_pictures_that_they_are_true_of)
                                     {home / "out/Deeds", home / "said"})
                             .ok())
                 << read_text(home / "said");
+    }
+}
+
+// As when it is killed between the two, and given up.
+TEST_F(finalize_job, a_document_stays_as_long_as_there_is_no_checksum_of_the_new_one)
+{
+    std::filesystem::create_directory(folder / "image-formats");
+    const std::map<std::string, std::string> formats = {{"sheets", "fileformat:pdf"},
+                                                        {"deed", "fileformat:pdf+multi_page:yes"},
+                                                        {"pictures", "fileformat:tiff+multi_page:yes"}};
+    for (const auto &[name, settings] : formats)
+        ASSERT_EQ(custom_magick_save_format(
+                      (folder / ("image-formats/" + name + ".image-format")).c_str(),
+                      {.settings = (settings + "+checksum:sha256+checksum_file:on").c_str(), .prefix = name}),
+                  0);
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    global_prop.no_ask = true;
+    for (const auto &[name, settings] : formats) {
+        activate({name});
+        build();
+        for (const bool fails : {false, true}) {
+            std::filesystem::remove(home / "c/file-list");
+            make_pages(fails ? 2 : 1);
+            std::filesystem::remove_all(home / "tmp/17/checksum");
+            if (fails)
+                home.file("tmp/17/checksum", "no folder");
+            ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+            ASSERT_EQ(finalize(), fails ? FINALIZE_STATUS_ERROR : FINALIZE_STATUS_READY) << logs();
+            EXPECT_TRUE(
+                process_run({"sh", "-c", "sha256sum -c *.sha256"}, {home / "out/Deeds", home / "said"}).ok())
+                << name << read_text(home / "said");
+        }
+        std::filesystem::remove_all(home / "out");
     }
 }
 
