@@ -7,6 +7,7 @@
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/disk_trouble.h"
 #include "platform/descriptor.h"
 #include "platform/name_beside.h"
 #include "platform/process.h"
@@ -45,17 +46,21 @@ std::vector<std::string> read_list(const std::string &file)
     return folders;
 }
 
-// A folder that is on a disk that is away stays in the list: there may be something to put back.
-void shorten_list(const std::string &file)
+// One on a disk that is away stays in the list: there may be something to put back.
+void remove_folders(const std::set<std::string> &folders, const std::string &list)
 {
     std::string left;
-    for (const std::string &folder : read_list(file))
-        if (clv_exists(folder.c_str()) || !clv_is_dir(directory_of(folder).c_str()))
+    for (const std::string &folder : read_list(list)) {
+        std::error_code stays;
+        const bool is_gone =
+            folders.contains(folder) && std::filesystem::remove_all(folder, stays) > 0 && !stays;
+        if (!is_gone && (clv_exists(folder.c_str()) || disk_may_be_away(folder)))
             left += folder + '\0';
+    }
     if (left.empty())
-        unlink(file.c_str());
+        unlink(list.c_str());
     else
-        replace_file(file.c_str(), left);
+        replace_file(list.c_str(), left);
 }
 
 void put_back(const std::string &before, const std::string &file)
@@ -103,14 +108,10 @@ bool finalize_hidden::sync_list() { return is_list_synced_ || (is_list_synced_ =
 
 void finalize_hidden::close()
 {
-    if (!clv_exists(list_.c_str()))
+    if (open_.empty())
         return;
-    std::erase_if(open_, [](const std::string &folder) {
-        std::error_code stays;
-        std::filesystem::remove_all(folder, stays);
-        return !stays;
-    });
-    shorten_list(list_);
+    remove_folders(open_, list_);
+    std::erase_if(open_, [](const std::string &folder) { return !clv_exists(folder.c_str()); });
 }
 
 // ---- changed in place ----
@@ -186,11 +187,9 @@ bool finalize_put_back(const std::string &job_id, const std::string &capture_pat
         if (finalize_maker_of(file, its) != MAKER_ANOTHER)
             put_back(before, file);
     }
-    for (const std::string &folder : folders) {
+    for (const std::string &folder : folders)
         sync_files({directory_of(folder)});
-        std::filesystem::remove_all(folder, error);
-    }
-    shorten_list(list);
+    remove_folders({folders.begin(), folders.end()}, list);
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/disk_trouble.h"
 #include "platform/descriptor.h"
 #include "platform/share_with_group.h"
 
@@ -117,11 +118,8 @@ void finalize_marks_tidy()
         const std::string marks_file = gen_path({marks_folder(), name});
         mark_texts texts;
         read_marks(marks_file, 0, texts);
-        const std::filesystem::path directory = texts[""];
-        std::error_code error;
-        // Where nothing else is there either, the disk may be away.
-        if (!std::filesystem::exists(directory, error) && !error &&
-            !std::filesystem::is_empty(directory.parent_path(), error) && !error)
+        if (const std::string &directory = texts[""];
+            !clv_exists(directory.c_str()) && !disk_may_be_away(directory))
             unlink(marks_file.c_str());
     }
 }

@@ -30,6 +30,13 @@ std::string disk_trouble(std::string folder)
     return text ? clv_strdup_printf(text, clv_str_valid(folder).c_str()) : "";
 }
 
+bool disk_may_be_away(const std::string &folder)
+{
+    const std::filesystem::path around = std::filesystem::path(first_missing(folder)).parent_path();
+    std::error_code unknown;
+    return !clv_is_dir(folder.c_str()) && (std::filesystem::is_empty(around, unknown) || unknown);
+}
+
 std::string disk_silent(const std::string &folder, std::chrono::milliseconds time,
                         const std::stop_token &stop)
 {

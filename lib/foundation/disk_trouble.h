@@ -9,6 +9,10 @@
 // Empty: it is neither.
 std::string disk_trouble(std::string folder);
 
+// A folder that is missing, and all that was around it, too: its disk may come back. Else somebody has
+// removed it.
+bool disk_may_be_away(const std::string &folder);
+
 // That its disk does not answer, such as that of a server which is off; as disk_answers looks at it.
 std::string disk_silent(const std::string &folder, std::chrono::milliseconds time = std::chrono::seconds(1),
                         const std::stop_token &stop = {});

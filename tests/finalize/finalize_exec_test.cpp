@@ -830,7 +830,8 @@ TEST_F(finalize_exec_test, what_a_killed_program_was_changing_is_whole_once_its_
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     kill_alone(pid); // its program goes on
     ASSERT_EQ(text("o/x"), "half\n");
-    std::filesystem::rename(folder / "o", folder / "away"); // as a disk whose server is off
+    std::filesystem::rename(folder / "o", folder / "away"); // a disk whose server is off
+    std::filesystem::create_directory(folder / "o");
     finalize_give_up("7", folder / "c");
     std::filesystem::rename(folder / "away", folder / "o");
     finalize_give_up("7", folder / "c");
@@ -869,7 +870,8 @@ TEST_F(finalize_exec_test, what_a_job_of_the_same_name_has_made_stays_when_a_kil
 TEST_F(finalize_exec_test, only_hidden_folders_go_whatever_their_list_says)
 {
     const std::string page = folder.file("o/x", "page");
-    std::ofstream(folder / "hidden-7") << "Deeds" << '\0' << folder / "o" << '\0';
+    std::ofstream(folder / "hidden-7")
+        << folder / "o" << '\0' << folder / "deleted/.tmp-1" << '\0'; // the other one with its destination
     finalize_give_up("7", folder / "c");
     EXPECT_EQ(read_text(page), "page");
     EXPECT_FALSE(exists("hidden-7"));
