@@ -5,6 +5,7 @@
 #include "dialog/icon.h"
 #include "dialog/modal_loop.h"
 #include "dialog/window_place.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -236,7 +237,7 @@ void clv_dialog_clr_policy(GtkWidget *dialog, int bits) { self_of(dialog).policy
 
 void clv_dialog_set_title(GtkWidget *dialog, const char *title)
 {
-    gtk_window_set_title(GTK_WINDOW(dialog), title);
+    gtk_window_set_title(GTK_WINDOW(dialog), clv_str_valid(title).c_str());
 }
 
 void clv_dialog_set_hint(GtkWidget *dialog, const char *text)

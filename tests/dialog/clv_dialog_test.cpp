@@ -65,6 +65,14 @@ TEST(clv_dialog, takes_the_input_from_a_window_that_waits_below)
     gtk_widget_destroy(parent);
 }
 
+TEST(clv_dialog, has_the_whole_title_also_of_a_folder_named_in_latin_1)
+{
+    GtkWidget *const dialog = name_dialog();
+    clv_dialog_set_title(dialog, "New job \"Depot M\xfcller\"");
+    EXPECT_STREQ(gtk_window_get_title(GTK_WINDOW(dialog)), "New job \"Depot M\uFFFDller\"");
+    gtk_widget_destroy(dialog);
+}
+
 TEST(clv_dialog, is_worked_by_keys)
 {
     const struct {
