@@ -89,6 +89,8 @@ struct clv_img_mng : status_teller {
     void show_pages(const std::vector<img_shown> &next);
     void show_current(const img_shown &page);
     void move_keyboard(GtkWidget *focus, int cursor, GtkWidget *from, GtkWidget *to);
+    bool is_in_text() const;
+    void stop_typing(const img_shown &page);
     void tell_missing(const std::vector<img_shown> &shown);
     void tell_unknown_fields(int slot);
     void tell_untold();

@@ -23,6 +23,9 @@ bool is_same_page(const img_shown &one, const img_shown &other)
     return one.slot == other.slot && one.id == other.id && one.capture == other.capture;
 }
 
+// Somebody has deleted it; a disk that is away comes back.
+bool has_gone(const img_store &job, int slot) { return slot && !job.has(slot) && !job.is_away(); }
+
 // Two pages are built alike: the widget at the same place in the other one.
 GtkWidget *find_same(GtkWidget *from, GtkWidget *to, GtkWidget *wanted)
 {
@@ -128,13 +131,18 @@ void clv_img_mng::page_edited(GtkWidget *page)
     store_soon();
 }
 
-void clv_img_mng::key_pressed(GdkWindow *window)
+// The next letter goes to a page.
+bool clv_img_mng::is_in_text() const
 {
     GtkWidget *const top = gtk_widget_get_toplevel(main_box);
-    if (!GTK_IS_WINDOW(top) || gtk_widget_get_window(top) != gdk_window_get_toplevel(window))
-        return;
-    GtkWidget *const focus = gtk_window_get_focus(GTK_WINDOW(top));
-    if (!(GTK_IS_EDITABLE(focus) || GTK_IS_TEXT_VIEW(focus)) || !gtk_widget_is_ancestor(focus, main_box))
+    GtkWidget *const focus = GTK_IS_WINDOW(top) ? gtk_window_get_focus(GTK_WINDOW(top)) : nullptr;
+    return (GTK_IS_EDITABLE(focus) || GTK_IS_TEXT_VIEW(focus)) && gtk_widget_is_ancestor(focus, main_box);
+}
+
+void clv_img_mng::key_pressed(GdkWindow *window)
+{
+    if (gtk_widget_get_window(gtk_widget_get_toplevel(main_box)) != gdk_window_get_toplevel(window) ||
+        !is_in_text())
         return;
     if (follow_timer && !is_refreshing) // the page that has come gets the letter
         follow_job();
@@ -177,6 +185,8 @@ bool clv_img_mng::leave_pages(const std::vector<img_shown> &next)
                      clv_str_one_line(texts.masking_name).c_str());
             return true;
         }
+        if (has_gone(*job, page.slot)) // there is nothing to go back to
+            return true;
         return clv_yes_no(self, lang_get_string("img_mng", "What was typed at this page cannot be stored. "
                                                            "Go on without it?")) &&
                !is_gone(self) && store == job;
@@ -263,7 +273,8 @@ bool clv_img_mng::show_page(int slot, const std::function<void()> &turn)
             next[view] = img_show(*store, *names, block.first + static_cast<int>(view));
         return next;
     };
-    const int before = current().slot;
+    const img_shown shown = current();
+    const int before = shown.slot;
     std::vector<img_shown> next = read(slot);
     const bool has_new_values = index_changed != 0; // others follow from them, also at this page
     const bool left = leave_pages(next);
@@ -276,8 +287,11 @@ bool clv_img_mng::show_page(int slot, const std::function<void()> &turn)
     if (left && turn)
         turn();
     show_pages(next);
-    if (current().slot != slot)
+    if (current().slot != slot) {
         where->stay(current().slot);
+        if (slot == before && job && has_gone(*job, slot))
+            stop_typing(shown);
+    }
     is_refreshing = false;
     tell_place();
     tell_missing(next);
@@ -332,6 +346,15 @@ void clv_img_mng::move_keyboard(GtkWidget *focus, int cursor, GtkWidget *from, G
     gtk_widget_grab_focus(same);
     if (cursor >= 0)
         set_cursor_in(same, cursor);
+}
+
+// The page has gone under his hands: the next letters are for none that has come into its place.
+void clv_img_mng::stop_typing(const img_shown &page)
+{
+    if (!is_in_text())
+        return;
+    gtk_window_set_focus(GTK_WINDOW(gtk_widget_get_toplevel(main_box)), nullptr);
+    gui_post(unless_gone(self, [this, job = store, page] { is_still(*job, page); }));
 }
 
 void clv_img_mng::sync_scroll_bar()

@@ -702,6 +702,32 @@ TEST_F(indexed_pages, what_the_numbering_script_does_not_know_is_told_once_and_s
     EXPECT_STREQ(gtk_entry_get_text(entries().at(0)), "Bay");
 }
 
+TEST_F(indexed_pages, who_types_at_a_page_that_a_colleague_deletes_types_at_no_other_one)
+{
+    std::string told;
+    clv_img_mng_set_status_func(manager, [&told](const char *text, uint32_t) {
+        told += text ? text : "";
+        return 0;
+    });
+    const auto colleague = img_store_open(folder / "job").store;
+    EXPECT_TRUE(clv_img_mng_set_x_y(manager, 1, 1));
+    for (const int page : {3, 5}) { // its value, and its name
+        clv_img_mng_move_goto(manager, page == 3 ? 3 : 4);
+        ASSERT_EQ(shown(), std::vector{page});
+        type(page == 3 ? GTK_WIDGET(entries().at(0)) : name_entry(page), "Bre");
+        EXPECT_EQ(img_mng_del(colleague, page), 0);
+        told.clear();
+        EXPECT_TRUE(wait_until([&] { return shown() == std::vector{page + 1}; })) << "and nothing is asked";
+        for (const char letter : std::string("men"))
+            press(window, static_cast<guint>(letter));
+        EXPECT_TRUE(wait_until([&] { return !told.empty(); }));
+        EXPECT_THAT(told, testing::HasSubstr("deleted or replaced this page"));
+        EXPECT_TRUE(clv_img_mng_leave(manager));
+        EXPECT_EQ(value_of(page + 1), "");
+        EXPECT_EQ(img_page_get_texts(*store(), page + 1).user_name, "page");
+    }
+}
+
 TEST_F(indexed_pages, values_go_and_come_back_with_their_page)
 {
     clv_var_box_set_close(gtk_widget_get_ancestor(GTK_WIDGET(entries().at(0)), clv_var_box_get_type()),
