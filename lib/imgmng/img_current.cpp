@@ -30,6 +30,15 @@ img_place img_current::beside(int slot) const
     return {.mode = PUT_INSERT, .slot = slot, .asks = slot && slot == file_list_first(*list_)};
 }
 
+// The page as it is now.
+img_place img_current::replacing(int slot) const
+{
+    if (slot <= 0)
+        return {.mode = PUT_REPLACE};
+    const auto entry = img_list_record<img_list_entry>(file_list_get_data(*list_, slot));
+    return {.mode = PUT_REPLACE, .slot = slot, .brought_by = entry.brought_by};
+}
+
 img_place img_current::next(int mode) const
 {
     const std::lock_guard lock(mutex_);
@@ -39,14 +48,11 @@ img_place img_current::next(int mode) const
         return gap_->place;
     if (how == PUT_INSERT)
         return beside(mode_ != PUT_APPEND && newest_ ? newest_ : page_);
-    int slot = replaces && newest_ ? newest_ : page_;
-    if (replaces && ((newest_ && !waits_) || (works_ && replaced_.contains(slot))))
-        do
-            slot = std::max(file_list_next(*list_, slot), 0);
-        while (works_ && replaced_.contains(slot));
-    img_place place{.mode = how, .slot = slot};
-    if (how == PUT_REPLACE && slot)
-        place.brought_by = img_list_record<img_list_entry>(file_list_get_data(*list_, slot)).brought_by;
+    if (how != PUT_REPLACE)
+        return {.mode = how, .slot = page_};
+    img_place place = !replaces || !newest_ ? replacing(page_) : waits_ ? replacing(newest_) : following_;
+    while (replaces && works_ && replaced_.contains(place.slot))
+        place = replacing(file_list_next_among(*list_, place.slot, slots_));
     return place;
 }
 
@@ -69,6 +75,7 @@ void img_current::changed(int slot, int mode, int pages)
     gap_.reset();
     works_ = false;
     newest_ = slot;
+    following_ = replacing(file_list_next_among(*list_, slot, slots_));
     waits_ = !mode;
     if (!page_ || std::chrono::steady_clock::now() >= works_until_)
         page_ = slot;
@@ -99,11 +106,18 @@ void img_current::remove(int slot, int behind)
 
 // ---- what people and programs do ----
 
+// With the page that the user sees.
+void img_current::begin()
+{
+    newest_ = 0;
+    slots_ = list_ ? file_list_get_head(*list_).count : 0;
+}
+
 void img_current::turn_to(int slot, bool works)
 {
     page_ = chosen_ = slot;
     if (newest_ != slot) // who looks at the newest page again does not want it replaced
-        newest_ = 0;
+        begin();
     works_ = works && replaced_.contains(slot);
 }
 
@@ -138,7 +152,7 @@ void img_current::set_mode(int mode)
         return;
     if (gap_)
         gap_->is_next = false;
-    newest_ = 0; // it begins with the page that the user sees
+    begin();
     works_ = false;
     replaced_.clear();
 }

@@ -32,7 +32,10 @@ class intake
 {
 public:
     explicit intake(scan_to_job target)
-        : target_(std::move(target)), current_(target_.place.seen()), before_(target_.place.before)
+        : target_(std::move(target)),
+          slots_(file_list_get_head(*target_.store->list).count),
+          current_(target_.place.seen()),
+          before_(target_.place.before)
     {
     }
 
@@ -103,6 +106,7 @@ public:
 
 private:
     const scan_to_job target_;
+    const int slots_;                 // of the list: pages that others bring from now on are not replaced
     std::string directory_;           // of this run's files
     std::vector<scanned_page> pages_; // of the sheet that is on its way
     img_seen current_;                // beside or in place of which the next sheet goes
@@ -147,8 +151,16 @@ private:
             job->commit() != 0)
             return not_stored();
         taken_ += pages.size();
-        current_ = target_.fills_place_holders ? img_seen(job->slot()) : job->next().seen();
+        current_ = target_.fills_place_holders ? img_seen(job->slot()) : next_sheet(job->next());
         return 0;
+    }
+
+    img_seen next_sheet(const img_place &next) const
+    {
+        if (next.mode != PUT_REPLACE || next.slot <= slots_)
+            return next.seen();
+        const int slot = file_list_next_among(*target_.store->list, next.slot, slots_);
+        return slot ? img_seen(slot, target_.store->entry(slot).brought_by) : img_seen();
     }
 
     int not_stored()

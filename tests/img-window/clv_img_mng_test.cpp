@@ -720,8 +720,7 @@ TEST_F(indexed_pages, who_types_at_a_page_that_a_colleague_deletes_types_at_no_o
         EXPECT_TRUE(wait_until([&] { return shown() == std::vector{page + 1}; })) << "and nothing is asked";
         for (const char letter : std::string("men"))
             press(window, static_cast<guint>(letter));
-        EXPECT_TRUE(wait_until([&] { return !told.empty(); }));
-        EXPECT_THAT(told, testing::HasSubstr("deleted or replaced this page"));
+        EXPECT_TRUE(wait_until([&] { return told.find("deleted or replaced this page") != told.npos; }));
         EXPECT_TRUE(clv_img_mng_leave(manager));
         EXPECT_EQ(value_of(page + 1), "");
         EXPECT_EQ(img_page_get_texts(*store(), page + 1).user_name, "page");

@@ -13,6 +13,7 @@ namespace
 //     +x +xy +-   a page, a sheet or a place holder comes, where it was told to go
 //     !x          a single scan takes the place of the current page, whatever is set
 //     @x ~x       somebody turns to that page, or to its name
+//     >xe         another program puts page e behind x
 //     types       he is at work, while others come; "clicks": for a moment
 //     asks        somebody asks for the next page; "asks:7": program 7 does
 //     :7          program 7 gives a command
@@ -34,6 +35,8 @@ public:
             put(current_.next(word[0] == '!' ? PUT_REPLACE : 0), names);
         else if (word[0] == '@' || word[0] == '~')
             current_.turn(slot_of(names), word[0] == '~');
+        else if (word[0] == '>')
+            file_list_insert(*list_, slot_of(names.substr(0, 1)), false, names.substr(1));
         else if (word[0] == ':')
             current_.follow(unsigned(names[0] - '0'));
         else if (word == "types" || word == "clicks")
@@ -129,6 +132,9 @@ TEST(img_current, knows_the_current_page_and_where_the_next_one_goes)
         {"abcd", "replace @b +- +x", "a[x]cd"},
         {"abcd", "replace @b +x append +y", "axcd[y]"},
         {"abcd", "@b !x !y", "a[y]cd"},
+        {"abcd", "replace @b +x >xe +y +z", "axey[z]"},
+        {"ab", "replace @b +x >xe +y", "axe[y]"},
+        {"abc", "replace @b >ce +x +y +z", "axye[z]"},
         // nor does a good one for a page that was deleted
         {"abcd", "replace @b delete +x +y", "ax[y]d"},
         {"abcd", "replace @a delete +x", "[x]bcd"},

@@ -18,9 +18,10 @@ namespace
 class scan_into_job : public Test
 {
 protected:
-    void put(int format)
+    void put(int format) const { put(store, format); }
+    void put(const std::shared_ptr<img_store> &job, int format) const
     {
-        const auto page = img_transaction::begin(store, PUT_APPEND);
+        const auto page = img_transaction::begin(job, PUT_APPEND);
         ASSERT_EQ(page->new_image(format), 0);
         ASSERT_EQ(page->put_data(
                       format == IMG_TYPE_PLACEHOLDER
@@ -62,12 +63,15 @@ protected:
         target.store = store;
         target.ended = [&](const scan_to_job_result &result) { end = result.end; };
         EXPECT_EQ(scan_to_job_follow(*engine, target), 0);
+        if (before_start)
+            before_start();
         EXPECT_EQ(scan_start(*engine, request), 0);
         engine->thread.join();
         return end;
     }
 
     const temp_folder folder;
+    std::function<void()> before_start;
     const scanner_sim scanner;
     std::shared_ptr<img_store> store = img_store_open(folder / "job").store;
     std::unique_ptr<drx_scan_engine> engine = drx_scan_new(nullptr, nullptr);
@@ -132,6 +136,16 @@ TEST_F(scan_into_job, a_place_holder_takes_all_images_of_its_sheet)
         put(format);
     EXPECT_EQ(scan({.fills_place_holders = true}), SCAN_TO_JOB_DONE);
     EXPECT_EQ(pages(), "new new old new new ");
+}
+
+TEST_F(scan_into_job, replaces_no_page_that_a_colleague_brings_meanwhile)
+{
+    for (int i = 0; i < 3; ++i)
+        put(IMG_TYPE_JPEG);
+    request.count = 3;
+    before_start = [this] { put(img_store_open(folder / "job").store, IMG_TYPE_JPEG); };
+    EXPECT_EQ(scan({.place = {.mode = PUT_REPLACE, .slot = 2}}), SCAN_TO_JOB_DONE);
+    EXPECT_EQ(pages(), "old new new old new ");
 }
 
 // The second sheet breaks off at its back. Somebody scans it again, and finds every page once, in order.
