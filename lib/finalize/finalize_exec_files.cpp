@@ -25,6 +25,15 @@
 
 using run = finalize_exec_run;
 
+// A page's file may be a folder.
+static bool remove_made(const std::string &path)
+{
+    std::error_code error;
+    std::filesystem::remove_all(path, error);
+    errno = error.value();
+    return !error;
+}
+
 int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outputs, bool ends_beside)
 {
     is_repeating_ = false;
@@ -275,7 +284,7 @@ int run::clean_dst_dir(finalize_command &command)
     for (const std::string &file : found.earlier) {
         if (is_of_this_run(file))
             continue;
-        if (unlink(file.c_str()) != 0 && errno != ENOENT)
+        if (!remove_made(file))
             return fail(FINALIZE_ERR_DELETE_DIR, command, "empty dir");
         clv_log_print(log_, "delete >%s<\n", file.c_str());
         // Folders that are empty now go too.
@@ -302,13 +311,18 @@ int run::delete_file(finalize_command &command)
         clv_log_puts(log_, "finalize_exec_delete_file WARNING no file\n");
     if (!clv_exists(command.source.c_str()) && !journal_.awaits(command.source))
         return 0;
-    if (is_for_user(command.source) && journal_.is_others(command.source))
+    // Of a folder, only one that is surely the job's own goes with all that it holds.
+    const bool stays =
+        clv_is_dir(command.source.c_str())
+            ? finalize_maker_of(command.source, job_) == MAKER_UNKNOWN || journal_.is_others(command.source)
+            : is_for_user(command.source) && journal_.is_others(command.source);
+    if (stays)
         return log_done("another job has made and keeps", command.source);
     if (int error = begin(finalize_journal::REMOVE))
         return error;
     journal_.changed(clv_split_path_file(command.source).directory);
-    return clv_unlink(command.source.c_str()) == 0 ? log_done("delete_file", command.source)
-                                                   : fail(FINALIZE_ERR_UNLINK, command, "unlink file");
+    return remove_made(command.source) ? log_done("delete_file", command.source)
+                                       : fail(FINALIZE_ERR_UNLINK, command, "unlink file");
 }
 
 // ---- writing ----

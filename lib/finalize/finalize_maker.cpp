@@ -91,7 +91,7 @@ finalize_maker maker_of(const std::optional<file_mark> &mark, const finalize_job
 void finalize_mark(const std::string &file, const finalize_job_request &job, const std::string &name)
 {
     struct stat status;
-    if (stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode))
+    if (stat(file.c_str(), &status) != 0 || !(S_ISREG(status.st_mode) || S_ISDIR(status.st_mode)))
         return;
     const std::string text = time_text(status) + ' ' + request_text(job) + '/' +
                              folder_text(name.empty() ? file : name) + ' ' + job.job_name;
@@ -145,8 +145,11 @@ finalize_found finalize_find(const std::string &directory, const finalize_job_re
         std::error_code gone;
         const std::string path = at->path().string();
         const bool is_hidden = at->path().filename().string().starts_with('.');
-        if (at->symlink_status(gone).type() == std::filesystem::file_type::regular && !is_hidden) {
-            const auto mark = read_mark(path);
+        const auto type = is_hidden ? std::filesystem::file_type::none : at->symlink_status(gone).type();
+        const bool is_file = type == std::filesystem::file_type::regular;
+        const auto mark =
+            is_file || type == std::filesystem::file_type::directory ? read_mark(path) : std::nullopt;
+        if (is_file || mark) {
             const bool is_there = mark && (mark->folder.empty() || mark->folder == folder_text(path));
             const finalize_maker maker = maker_of(mark, job);
             if (is_there && (maker == MAKER_THIS || maker == MAKER_NAMED) && mark->name == job.job_name)
@@ -154,7 +157,7 @@ finalize_found finalize_find(const std::string &directory, const finalize_job_re
             else if (maker != MAKER_ANOTHER) // such as a copy that somebody has put aside
                 found.has_unknown = true;
         }
-        if (is_hidden)
+        if (is_hidden || mark)
             at.disable_recursion_pending();
         found.is_complete = std::chrono::steady_clock::now() < until;
         if (!found.is_complete)

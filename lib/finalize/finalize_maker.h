@@ -9,7 +9,8 @@
 // Whose a finished file is. What finalize makes carries a mark with the job's name: an extended attribute,
 // which goes where the file goes, and outlives the job, its home and any kill. On disks that keep none, the
 // home remembers it (finalize_marks.h). Once somebody has changed the file, the mark counts no more. A file
-// without one is nobody's that we know. A job that has got another name knows its files by its requests.
+// without one is nobody's that we know. The file of a page may be a folder, such as that of its tiles. A job
+// that has got another name knows its files by its requests.
 
 enum finalize_maker {
     MAKER_UNKNOWN,

@@ -127,15 +127,15 @@ private:
         file_.recovers = true;
         const std::string from = do_.script.variable(GEN_PAGE_VARS, "copy_src", "%s(image_src)", "");
         do_.script.line(P, "  if(__vr_recover__) {\n    strcpy(" + from + ", __vr_tmp_path__);\n  }");
-        do_.copy(P, from, finished_file("copy", "%s(image_ext_org)"));
+        do_.copy(P, from, finished_file("copy", ".%s(image_ext_org)"));
     }
 
     // One that is not called as the format's files are, but has something behind that.
-    std::string finished_file(const char *variable, const std::string &ext)
+    std::string finished_file(const char *variable, const std::string &ending)
     {
         // A variable of the page: its name must be known.
         std::string path =
-            do_.script.variable(GEN_PAGE_VARS, variable, "%s(" + name("full_path") + ")." + ext, "");
+            do_.script.variable(GEN_PAGE_VARS, variable, "%s(" + name("full_path") + ")" + ending, "");
         do_.script.line(GEN_FILE_CHECK, "  __append_file_check_list__(" + path + ");");
         do_.script.line(GEN_PATH_CHECK_LIST, "  __append_path_check_list__(<P>_path);");
         return path;
@@ -146,8 +146,10 @@ private:
         // The picture itself; other layouts are a folder of that name.
         file_.has_picture = set_["vips_format"] != "dz";
         name_file("");
-        if (!file_.has_picture)
-            finished_file("pyramid", "dzi");
+        if (!file_.has_picture) {
+            finished_file("pyramid", ".dzi");
+            finished_file("tiles", "_files");
+        }
         do_.recognise_text(source());
         do_.make_pyramid(source(), output());
     }

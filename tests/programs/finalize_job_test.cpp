@@ -1161,28 +1161,40 @@ TEST_F(finalize_job, files_cannot_be_added_where_a_document_has_the_name_of_the_
 }
 
 // It is a file and a folder, and the program refuses to write over these.
-TEST_F(finalize_job, a_pyramid_takes_the_place_of_the_one_before)
+// Its tiles lie in a folder.
+TEST_F(finalize_job, a_pyramid_takes_the_place_of_the_one_before_and_goes_with_its_page)
 {
     std::filesystem::create_directory(folder / "image-formats");
-    ASSERT_EQ(custom_magick_save_format((folder / "image-formats/zoom.image-format").c_str(),
-                                        {.settings = "fileformat:vips", .prefix = "zoom"}),
-              0);
+    const std::map<std::string, std::string> tiles = {{"dz", "_files"}, {"zoomify", ""}};
+    for (const auto &[layout, ending] : tiles)
+        ASSERT_EQ(custom_magick_save_format(
+                      (folder / ("image-formats/" + layout + ".image-format")).c_str(),
+                      {.settings = ("fileformat:vips+vips_format:" + layout).c_str(), .prefix = layout}),
+                  0);
     ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
-    activate({"zoom"});
-    build();
-    home.file("vips", "#!/bin/sh\nmkdir \"$3_files\" && cp \"" + home / "tile" +
-                          "\" \"$3_files/\" && echo picture >\"$3.dzi\"\n");
+    home.file("vips", "#!/bin/sh\n[ $5 = dz ] && echo picture >\"$3.dzi\" && set 1 2 \"$3_files\"\n"
+                      "mkdir -p \"$3/0\" && cp \"" +
+                          home / "tile" + "\" \"$3/0\"\n");
     std::filesystem::permissions(home / "vips", std::filesystem::perms::all);
     setenv("PATH", (home.path() + ":" + getenv("PATH")).c_str(), 1);
-    make_pages(1);
-    global_prop.no_ask = true;
-    for (const std::string tile : {"first", "second"}) {
-        home.file("tile", tile);
-        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
-        ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
-        EXPECT_EQ(read_text(home / "out/Deeds/Deeds-0001_files/tile"), tile);
-        EXPECT_EQ(finalize_maker_name(home / "out/Deeds/Deeds-0001.dzi"), "Deeds");
-        EXPECT_EQ(dir_list((home / "out/Deeds").c_str()).size(), 2u) << "something is left";
+    for (const auto &[layout, ending] : tiles) {
+        activate({layout});
+        build();
+        const size_t files_of_page = ending.empty() ? 1 : 2;
+        for (const auto &[pages, deletes] : {std::pair(2, false), {3, false}, {2, false}, {1, true}}) {
+            home.file("tile", std::to_string(pages));
+            std::filesystem::remove(home / "c/file-list");
+            make_pages(pages);
+            global_prop.no_ask = true;
+            ASSERT_EQ(clv_finalize_job(job().c_str(), 0, deletes), FINALIZE_JOB_QUEUED);
+            ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+            EXPECT_EQ(read_text(home / ("out/Deeds/Deeds-0001" + ending + "/0/tile")), std::to_string(pages));
+            EXPECT_EQ(finalize_maker_name(home / ("out/Deeds/Deeds-0001" + ending)), "Deeds");
+            EXPECT_EQ(dir_list((home / "out/Deeds").c_str()).size(),
+                      files_of_page * static_cast<size_t>(pages))
+                << layout << " of " << pages << " pages: something is left";
+        }
+        std::filesystem::remove_all(home / "out");
     }
 }
 
