@@ -340,6 +340,8 @@ void clv_img_mng::follow_job()
 // command it is.
 void clv_img_mng::catch_up(unsigned program)
 {
+    if (store)
+        store->head(); // reads the list anew: another program may have brought pages
     where->follow(program);
     const bool is_behind = where->has_changed() || where->page() != current().slot;
     if (is_behind && store && !is_loading && !is_refreshing)

@@ -376,6 +376,22 @@ TEST_F(image_manager, only_a_picture_that_was_on_show_is_replaced)
     EXPECT_EQ(file_list_nth(*store()->list, 7), 6);
 }
 
+TEST_F(image_manager, goes_to_pages_that_a_colleague_has_brought)
+{
+    import(img_store_open(folder / "job").store, 8);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-goto-image", "pos=8"), 0);
+    EXPECT_EQ(at(), 8);
+
+    const auto colleague = img_store_open(folder / "new").store;
+    std::ofstream(colleague->job_files + "/num-script") << "function __func_image_name__ { }";
+    KVN_ENV.check_file_list = false; // nobody reads the list meanwhile
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "new").c_str()));
+    EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager); }));
+    import(colleague, 1);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-goto-image", "pos=1"), 0);
+    EXPECT_NE(page_of(1), nullptr) << "though the job was empty when it was opened";
+}
+
 TEST_F(image_manager, nobody_changes_a_picture_that_he_has_not_seen)
 {
     const std::string file = folder.file("letter.pgm", "P5 9 1 255 aaaaaaaaa");
