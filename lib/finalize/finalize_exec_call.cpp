@@ -245,8 +245,8 @@ int run::report(const finalize_command &command, const finalize_program::outcome
     if (collects_errors_)
         return collect_error(last.error, said);
     return refuse(last.error, command,
-                  last.full + reason_of(call.arguments[0], said, last.why) + ", no >" + call.outputs.back() +
-                      '<');
+                  files.with_names(last.full) + reason_of(call.arguments[0], said, last.why) + ", no >" +
+                      call.outputs.back() + '<');
 }
 
 // In the job's log, when it may be of use there.

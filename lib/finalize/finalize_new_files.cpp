@@ -126,9 +126,9 @@ std::vector<std::pair<std::string, std::string>> finalize_new_files::made() cons
 std::string finalize_new_files::with_names(std::string said) const
 {
     for (const std::string &file : files_) {
-        const std::string hidden = directory_of(hidden_.place_of(file, below_));
+        const std::string hidden = clv_split_path_file(hidden_.place_of(file, below_)).directory;
         for (size_t at; (at = said.find(hidden)) != said.npos;)
-            said.replace(at, hidden.size(), directory_of(file));
+            said.replace(at, hidden.size(), clv_split_path_file(file).directory);
     }
     return said;
 }

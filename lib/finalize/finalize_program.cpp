@@ -55,6 +55,11 @@ int finalize_program::run_once(std::string &why)
         why = "it made nothing";
         return error;
     }
+    // What makes thousands of tiles does not tell that some of them found no room.
+    if (call_.no_dst_check && !finalize_full_disk({}, call_.outputs, {}).empty()) {
+        why = "it may not have made all";
+        return FINALIZE_ERR_EMPTY_FILE;
+    }
     if (call_.log && finalize_lacks_pixels(call_.arguments[0], call_.log_file)) {
         clv_log_puts(log_, "a part of the picture is missing\n");
         return FINALIZE_ERR_PROGRAM;

@@ -22,6 +22,7 @@
 #include <random>
 #include <regex>
 #include <set>
+#include <sys/mount.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <thread>
@@ -630,6 +631,21 @@ TEST_F(finalize_exec_test, a_full_disk_is_named_when_a_program_fails)
     EXPECT_EQ(run({.explain = [&why](const std::string &reason) { why = reason; }}), FINALIZE_ERR_EXECUTE);
     EXPECT_THAT(why, HasSubstr("The disk with the folder " + folder / "o" + " is full"));
     EXPECT_THAT(why, HasSubstr("Error during processing."));
+}
+
+// As vips does, whose exit code is 0 then.
+TEST_F(finalize_exec_test, a_program_that_does_not_tell_of_a_full_disk_has_failed)
+{
+    std::filesystem::create_directory(folder / "o");
+    if (mount("test", (folder / "o").c_str(), "tmpfs", 0, "size=64k") != 0)
+        GTEST_SKIP() << "only root can make a small disk";
+    commands("callext dstfile=\"@/o/x\" no_dst_check=1 prg=\"@/tiles.sh\" parh=\"@/o/x\"; eof");
+    script("tiles.sh", "mkdir -p $1; head -c 100000 /dev/zero >$1/tile 2>/dev/null; exit 0\n");
+    std::string why;
+    EXPECT_EQ(run({.explain = [&why](const std::string &reason) { why = reason; }}), FINALIZE_ERR_EMPTY_FILE);
+    EXPECT_THAT(why, HasSubstr("The disk with the folder " + folder / "o" + " is full"));
+    EXPECT_FALSE(exists("o/x"));
+    umount2((folder / "o").c_str(), MNT_DETACH);
 }
 
 TEST_F(finalize_exec_test, jobs_that_copy_to_one_name_at_once_do_not_mix)
