@@ -3,6 +3,7 @@
 #include "dialog/modal_loop.h"
 #include "dialog/scrolled.h"
 #include "dialog/window_place.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/lang_letters.h"
 
@@ -95,7 +96,7 @@ GtkWidget *clv_popup_get_button_box(GtkWidget *popup) { return members<clv_popup
 
 GtkWidget *clv_popup_add_text(GtkWidget *popup, const char *text)
 {
-    GtkWidget *label = gtk_label_new(text);
+    GtkWidget *label = gtk_label_new(clv_str_valid(text).c_str()); // it may name files
     gtk_misc_set_alignment(GTK_MISC(label), 0, 0.5);
     // A label that may wrap asks for an odd shape: it is given its width, which a line of text fills well.
     GtkRequisition natural;

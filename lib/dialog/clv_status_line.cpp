@@ -1,6 +1,7 @@
 #include "dialog/clv_status_line.h"
 
 #include "config/kvn_env.h"
+#include "foundation/clv_str.h"
 
 #include <string>
 
@@ -50,6 +51,6 @@ void clv_status_line_set_text(GtkWidget *widget, int type, const char *text)
     const clv_status_line &line = members<clv_status_line>(widget);
     if (type >= LINE_DEFAULT && type <= LINE_FATAL)
         set_colors(line, type == LINE_DEFAULT ? kvn_color_pair() : KVN_ENV.color[colors[type]]);
-    const std::string all = text ? text : "";
+    const std::string all = clv_str_valid(text ? text : "");
     gtk_label_set_text(GTK_LABEL(line.label), all.substr(0, all.find_first_of("\r\n")).c_str());
 }

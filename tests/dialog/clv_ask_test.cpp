@@ -56,6 +56,15 @@ TEST(clv_yes_no, letters_answer_where_the_text_offers_them)
     }
 }
 
+TEST(clv_yes_no, names_also_a_file_whose_name_is_latin_1)
+{
+    const user reads([](GtkWidget *question) {
+        EXPECT_TRUE(find_label(question, "Overwrite M\uFFFDller.pdf?"));
+        press(question, GDK_KEY_Escape);
+    });
+    EXPECT_FALSE(clv_yes_no(nullptr, "Overwrite M\xfcller.pdf?"));
+}
+
 TEST(clv_yes_no, a_long_text_scrolls_above_the_buttons)
 {
     std::string text = "These files exist:";
