@@ -9,7 +9,10 @@
 namespace
 {
 
-constexpr const char *NAMES[] = {"docsize", "duplex", "scanmode"};
+constexpr struct {
+    const char *name;
+    const char *expected; // by whoever has not scanned yet: others may have used the scanner. Empty: anything
+} SETTINGS[] = {{"docsize", ""}, {"duplex", "off"}, {"scanmode", "direct"}};
 constexpr char BEGUN[] = "SettingsBegun.", SCANNED[] = "SettingsScanned.";
 
 std::string value_of(const drx_par &par, const char *name)
@@ -18,9 +21,9 @@ std::string value_of(const drx_par &par, const char *name)
     return entry ? entry->value : "";
 }
 
-bool is_new(const std::string &id, const std::string &value)
+bool is_new(const std::string &id, const std::string &value, const char *expected)
 {
-    return kvn_env_cfg_get_str(id.c_str(), value.c_str()) != value;
+    return kvn_env_cfg_get_str(id.c_str(), *expected ? expected : value.c_str()) != value;
 }
 
 } // namespace
@@ -31,9 +34,10 @@ void taken_settings::begin(const std::shared_ptr<drx_par> &par)
     par_.hold(par);
     if (!par)
         return;
-    for (const char *name : NAMES) {
+    for (const auto &[name, expected] : SETTINGS) {
         const std::string value = value_of(*par, name), begun = std::string(BEGUN) + name;
-        if (!value.empty() && (is_new(begun, value) || is_new(std::string(SCANNED) + name, value)))
+        if (!value.empty() &&
+            (is_new(begun, value, expected) || is_new(std::string(SCANNED) + name, value, expected)))
             told_.emplace_back(name, value);
         kvn_env_cfg_set_str(begun.c_str(), value.c_str());
     }
@@ -41,7 +45,7 @@ void taken_settings::begin(const std::shared_ptr<drx_par> &par)
 
 void taken_settings::scans(const drx_par &par)
 {
-    for (const char *name : NAMES)
+    for (const auto &[name, expected] : SETTINGS)
         kvn_env_cfg_set_str((std::string(SCANNED) + name).c_str(), value_of(par, name).c_str());
 }
 

@@ -448,6 +448,15 @@ TEST_F(main_window, says_what_a_new_job_has_of_the_last_one)
         << says();
 }
 
+TEST_F(main_window, says_in_the_first_job_how_a_colleague_has_left_the_scanner)
+{
+    for (const char *known : {"SettingsBegun", "SettingsScanned"})
+        kvn_cfg_get_handle(KVN_ENV.cfg->root, known)->unlink();
+    send("signal-script-settings-set", "duplex:on");
+    EXPECT_EQ(clv_kvn_open_job(kvn, make("default", "First").pointer, KVN_MODE_SCAN), 0);
+    EXPECT_TRUE(wait_until([&] { return says().ends_with(": Duplex scan On"); })) << says();
+}
+
 TEST_F(main_window, locks_settings_only_in_the_job_where_the_user_did)
 {
     const std::string other = make("default", "Other").pointer;
