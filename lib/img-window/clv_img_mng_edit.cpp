@@ -191,19 +191,31 @@ int clv_img_mng::take_back(bool all)
 {
     if (!still_has_current())
         return 1;
-    const int slot = current().slot, pages = count(), before = store->entry(slot).version - 1;
-    std::vector<int> stay;
     store_edits();
-    const std::string drawn = all || before < 0
-                                  ? ""
-                                  : page_drawing_undo(clv_view_get_tool_root(current_view()), current().info,
-                                                      img_page_get_mask(*store, slot, before));
-    if ((all && img_mng_purge_version_files(store, slot) != 0) ||
-        img_mng_undo_version_files(store, slot, &stay) != 0)
-        return tell_error(lang_get_string("img_mng", "ERROR: copy or rename file")), 1;
-    if (!all && before >= 0)
-        img_page_set_mask(*store, slot, before, drawn);
+    const img_shown page = current();
+    const img_list_entry now = store->entry(page.slot);
+    if (now.version == 0)
+        return 0;
+    const int slot = page.slot, pages = count(), before = all ? 0 : now.version - 1;
+    // Or several are taken back at once: those between were restored or purged.
+    const bool is_one = before == now.version - 1 && now.flags & VIRTUAL_RESCAN_PRESENT;
+    tool_root &tools = clv_view_get_tool_root(current_view());
+    const auto drawn =
+        is_one ? page_drawing_undo(tools, page.info, img_page_get_mask(*store, slot, before)) : std::nullopt;
+    const auto covers = [](const std::unique_ptr<tool> &one) { return !one->covered().empty(); };
+    if (!drawn && std::ranges::any_of(tools.tools, covers) &&
+        (!clv_yes_no(self,
+                     lang_get_string("img_mng", "Bars that were drawn since this change go with it, and what "
+                                                "they cover can be read. Take it back? Y/N")) ||
+         is_gone(self) || !still_has_current() || current().seen() != page.seen()))
+        return SIGNAL_GIVEN_UP;
+    std::vector<int> stay;
+    const bool is_back = (!all || img_mng_purge_version_files(store, slot) == 0) &&
+                         img_mng_undo_version_files(store, slot, &stay) == 0 &&
+                         (!drawn || img_page_set_mask(*store, slot, before, *drawn) == 0);
     refresh();
+    if (!is_back)
+        return tell_error(lang_get_string("img_mng", "ERROR: copy or rename file")), 1;
     if (count() != pages)
         tell_list();
     if (!stay.empty()) {
@@ -322,8 +334,19 @@ bool clv_img_mng::settles_drawing()
     const auto is_there = [&] {
         return !is_gone(self) && store == job && is_still(*job, page) && current().slot == page.slot;
     };
-    return is_there() &&
-           (answer == LEAVE_OUT || (answer == APPLY && end_of(apply_tools()) == 0 && is_there()));
+    if (!is_there())
+        return false;
+    if (answer != APPLY)
+        return answer == LEAVE_OUT;
+    const int pages = count();
+    if (end_of(apply_tools()) != 0 || is_gone(self) || store != job)
+        return false;
+    if (count() == pages)
+        return is_there();
+    tell_info(lang_get_string("img_mng",
+                              "This page has become several now. Choose the same again for each of "
+                              "them."));
+    return false;
 }
 
 void clv_img_mng::begin_rescan()

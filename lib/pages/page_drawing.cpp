@@ -60,13 +60,14 @@ virtual_rescan page_drawing_turn(tool_root &tools, int slot, const page_turn &tu
     return rescan;
 }
 
-std::string page_drawing_undo(tool_root &tools, const std::string &info_file, const std::string &before)
+std::optional<std::string> page_drawing_undo(tool_root &tools, const std::string &info_file,
+                                             const std::string &before)
 {
     const auto info = kvn_cfg_read(info_file.c_str());
     const int turn = info ? kvn_cfg_id_get_int(info->root, RESCAN_TURN, RESCAN_MOVES) : RESCAN_MOVES,
               quarters = turn % 4, mirror = turn / 4;
     if (turn == RESCAN_MOVES)
-        return before;
+        return {};
     const std::string drawn = tool_gen_page_str(tools);
     if (turn == 0) // what lay there was applied
         return before + drawn;

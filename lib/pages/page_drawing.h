@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -18,8 +19,9 @@ virtual_rescan page_drawing_rescan(const tool_root &tools, int slot);
 virtual_rescan page_drawing_turn(tool_root &tools, int slot, const page_turn &turn);
 
 // The last change of the page is taken back, before which `before` lay on it. What lies there then: also what
-// was drawn since, where its place is known. `info_file`: of the page as it still is.
-std::string page_drawing_undo(tool_root &tools, const std::string &info_file, const std::string &before);
+// was drawn since. None: nobody knows where that lay. `info_file`: of the page as it still is.
+std::optional<std::string> page_drawing_undo(tool_root &tools, const std::string &info_file,
+                                             const std::string &before);
 
 // As the first, for pages of a job that no window has to have open, one after the other, with all that lies
 // on each. `settings`: of the scanner, by which papers are searched for; may be null. For threads. Empty: it

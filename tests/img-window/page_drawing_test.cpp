@@ -389,6 +389,72 @@ TEST_F(drawn_pages, what_was_drawn_since_stays_when_a_change_is_taken_back)
     }
 }
 
+// Where that cannot follow, nothing is uncovered without a word.
+TEST_F(drawn_pages, who_takes_a_change_back_is_asked_before_what_he_has_covered_since_goes)
+{
+    const std::pair<const char *, std::function<void()>> CHANGES[] = {
+        {"cut",
+         [this] {
+             draw("size fit=2 w=240 h=160;tool rect x=11 y=5 w=151 h=77;");
+             do_tool("apply");
+         }},
+        {"straightened",
+         [this] {
+             clv_view_rotate(clv_img_view_get_view(page_of(at_slot())), 5, 1);
+             settle();
+         }},
+        {"several at once",
+         [this] {
+             do_tool("rot90");
+             do_tool("rot180");
+             EXPECT_EQ(kvn_script_signal_send("signal-img-mng-purge-version-files"), 0);
+         }},
+    };
+    for (const auto &[what, change] : CHANGES) {
+        ASSERT_EQ(put({{240, 160}}), 1u);
+        settle();
+        clv_img_mng_move_goto(manager, file_list_used(*store()->list));
+        settle();
+        const gray scanned = load(at_slot());
+        change();
+        draw("tool fill x=5 y=10 w=20 h=40 color=#000000;");
+        const gray changed = load(at_slot());
+        for (const char *const answer : {"No", "Yes"}) {
+            int asked = 0;
+            const user answers([&](GtkWidget *question) {
+                ++asked;
+                gtk_button_clicked(GTK_BUTTON(find_button(question, answer)));
+            });
+            kvn_script_signal_send("signal-kvn-virtual-rescan-undo");
+            settle();
+            EXPECT_EQ(asked, 1) << what;
+            EXPECT_EQ(load(at_slot()), *answer == 'N' ? changed : scanned) << what;
+        }
+    }
+}
+
+TEST_F(drawn_pages, who_saves_a_page_that_becomes_two_hears_that_each_is_saved_by_itself)
+{
+    ASSERT_EQ(put({{240, 160}}), 1u);
+    settle();
+    clv_img_mng_move_goto(manager, 8);
+    settle();
+    draw("size fit=2 w=240 h=160;tool vsplit x=101;");
+    std::string told;
+    clv_img_mng_set_status_func(manager, [&told](const char *text, uint32_t) {
+        told += text ? text : "";
+        return 0;
+    });
+    const user applies([](GtkWidget *question) {
+        GtkWidget *const apply = find_button(question, "Apply changes");
+        EXPECT_TRUE(apply) << "a name is asked for";
+        apply ? gtk_button_clicked(GTK_BUTTON(apply)) : press(question, GDK_KEY_Escape);
+    });
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-save"), SIGNAL_GIVEN_UP);
+    EXPECT_EQ(file_list_used(*store()->list), 9);
+    EXPECT_THAT(told, HasSubstr("each of them"));
+}
+
 // Also when the program is killed, or somebody else finalizes the job.
 TEST_F(drawn_pages, what_is_drawn_is_in_the_job_before_its_page_is_left)
 {
