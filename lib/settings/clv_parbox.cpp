@@ -39,6 +39,7 @@ struct clv_parbox {
     GtkWidget *self, *area; // the area holds the rows
     GtkWidget *search_bar, *search_captions[2], *search, *search_in;
     GtkWidget *setting_header, *value_header, *lock_header;
+    GtkWidget *nothing_found;
     GtkWidget *button_bar, *all_settings, *close, *select, *cancel, *info;
 
     parbox_look look;
@@ -66,6 +67,7 @@ clv_parbox::clv_parbox(GtkWidget *self_) : self(self_), area(gtk_vbox_new(FALSE,
     apply_sizes();
     gtk_container_foreach(
         GTK_CONTAINER(self), [](GtkWidget *child, gpointer) { gtk_widget_show_all(child); }, nullptr);
+    gtk_widget_hide(nothing_found);
     apply_flags();
 
     on_signal(self, "show", [this] { shown(); });
@@ -118,6 +120,8 @@ void clv_parbox::add_headers(GtkWidget *columns)
     for (GtkWidget *header : {setting_header, value_header, lock_header})
         pack(row, header);
     pack(columns, row);
+    nothing_found = parbox_label_new(lang_get_string("parbox", "Nothing found"));
+    pack(columns, nothing_found, 6);
 }
 
 void clv_parbox::add_buttons()
@@ -203,13 +207,14 @@ void clv_parbox::update()
         return;
     const std::string text = gtk_entry_get_text(GTK_ENTRY(search));
     const bool finds_all = !text.empty() && gtk_widget_get_visible(all_settings);
-    rows->show({
+    const bool any = rows->show({
         .all = finds_all || look.has(PARBOX_ONLY_LISTED | PARBOX_ALL) ||
                gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(all_settings)),
         .text = text,
         .search_in = gtk_combo_box_get_active(GTK_COMBO_BOX(search_in)),
         .lock_tooltip = lock_tooltip.c_str(),
     });
+    gtk_widget_set_visible(nothing_found, !any && !text.empty());
 }
 
 void clv_parbox::shown()

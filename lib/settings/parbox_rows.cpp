@@ -284,14 +284,17 @@ void parbox_rows::set_lock(const std::string &name, bool on)
 
 // ---- which rows show ----
 
-void parbox_rows::show(parbox_filter filter)
+bool parbox_rows::show(parbox_filter filter)
 {
     filter.text = search_text(filter.text);
     const bool may_lock = look_.has(PARBOX_LOCK) && modes_check("EditFixedSetting");
+    bool any = false;
     for (const setting_row &row : rows_) {
         const drx_par_entry *entry = drx_par_get_entry(*par, row.name);
-        gtk_widget_set_visible(row.box, entry && clv_set_get_visible(row.editor) && is_found(row, filter) &&
-                                            (filter.all || !entry->impl));
+        const bool shows =
+            entry && clv_set_get_visible(row.editor) && is_found(row, filter) && (filter.all || !entry->impl);
+        gtk_widget_set_visible(row.box, shows);
+        any |= shows && !row.searched.empty();
         if (!entry || !row.lock)
             continue;
         gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(row.lock), entry->fixed != 0);
@@ -302,6 +305,7 @@ void parbox_rows::show(parbox_filter filter)
                                         : filter.lock_tooltip);
     }
     show_pages();
+    return any;
 }
 
 bool parbox_rows::is_found(const setting_row &row, const parbox_filter &filter)

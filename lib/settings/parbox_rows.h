@@ -39,8 +39,8 @@ public:
     parbox_rows(const parbox_rows &) = delete;
     parbox_rows &operator=(const parbox_rows &) = delete;
 
-    // The rows that the set offers and the filter lets through.
-    void show(parbox_filter filter);
+    // The rows that the set offers and the filter lets through. False: there is none.
+    bool show(parbox_filter filter);
     void set_variables(const std::shared_ptr<const clv_index_list> &variables);
     std::string translated(const char *separator) const; // "Resolution=300dpi + ..."
     std::string error() const;                           // of the values that can be changed: the first one

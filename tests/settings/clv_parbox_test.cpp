@@ -231,6 +231,7 @@ TEST_F(clv_parbox, finds_settings_by_label_name_and_value)
     for (const auto &[text, where, expected] : cases) {
         search(text, where);
         EXPECT_EQ(shown(), expected) << text << " " << where;
+        EXPECT_EQ(gtk_widget_get_visible(find_label(box, "Nothing found")), expected == "-- ") << text;
     }
     search("reso");
     set_visible("dpi", false);
