@@ -311,12 +311,14 @@ int run::delete_file(finalize_command &command)
         clv_log_puts(log_, "finalize_exec_delete_file WARNING no file\n");
     if (!clv_exists(command.source.c_str()) && !journal_.awaits(command.source))
         return 0;
-    // Of a folder, only one that is surely the job's own goes with all that it holds.
-    const bool stays =
-        clv_is_dir(command.source.c_str())
-            ? finalize_maker_of(command.source, job_) == MAKER_UNKNOWN || journal_.is_others(command.source)
-            : is_for_user(command.source) && journal_.is_others(command.source);
-    if (stays)
+    // What another job of this name has made since was never ours to remove; and a folder only goes with all
+    // that it holds when it surely is.
+    finalize_job_request own = job_;
+    own.only_own = true;
+    const finalize_maker maker = finalize_maker_of(command.source, own);
+    const bool is_others = maker == MAKER_ANOTHER || journal_.is_others(command.source);
+    if (clv_is_dir(command.source.c_str()) ? is_others || maker == MAKER_UNKNOWN
+                                           : is_others && is_for_user(command.source))
         return log_done("another job has made and keeps", command.source);
     if (int error = begin(finalize_journal::REMOVE))
         return error;

@@ -1050,6 +1050,30 @@ TEST_F(finalize_job, a_job_replaces_its_own_files_and_leaves_none_of_pages_that_
     }
 }
 
+// Who may write over files has not said that others go, too.
+TEST_F(finalize_job, a_page_that_a_job_of_the_same_name_has_made_since_does_not_go_with_ours)
+{
+    activate({"image"});
+    build();
+    finalize_talk talk;
+    talk.directories_exist = [](const std::vector<std::string> &, const std::vector<std::string> &, bool) {
+        return ANSWER_OVERWRITE;
+    };
+    finalize_talk_set(talk);
+    for (const int pages : {4, 2}) {
+        std::filesystem::remove(home / "c/file-list");
+        make_pages(pages);
+        ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+        ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+        finalize_job_request namesake;
+        namesake.job_name = "Deeds";
+        if (pages == 4)
+            finalize_mark(home.file("out/Deeds/Deeds-0003.jpg", "of the other"), namesake);
+    }
+    EXPECT_EQ(read_text(home / "out/Deeds/Deeds-0003.jpg"), "of the other");
+    EXPECT_FALSE(exists("out/Deeds/Deeds-0004.jpg"));
+}
+
 TEST_F(finalize_job, checksum_files_go_with_the_pictures_that_they_are_true_of)
 {
     std::filesystem::create_directory(folder / "image-formats");
