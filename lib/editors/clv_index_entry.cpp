@@ -16,6 +16,7 @@ struct index_entry {
     void mark_error();
 
     GtkWidget *self;
+    std::string given; // by the program: a folder named in Latin-1 keeps its name, which no entry can hold
     int policy = 0;
     std::shared_ptr<const clv_index_list> variables;
 };
@@ -29,6 +30,8 @@ std::string first_error(const std::string &text, const clv_index_list *variables
 std::string index_entry::text() const
 {
     std::string text = gtk_entry_get_text(GTK_ENTRY(self));
+    if (text == clv_str_valid(given))
+        text = given;
     if (!(policy & INDEX_ENTRY_KEEP_BLANKS))
         text = clv_str_trim(text);
     if (policy & INDEX_ENTRY_PATH)
@@ -69,7 +72,8 @@ void clv_index_entry_clr_policy(GtkWidget *entry, int bits)
 
 void clv_index_entry_set_text(GtkWidget *entry, const char *text)
 {
-    gtk_entry_set_text(GTK_ENTRY(entry), clv_str_valid(text ? text : "").c_str());
+    self_of(entry).given = text ? text : "";
+    gtk_entry_set_text(GTK_ENTRY(entry), clv_str_valid(self_of(entry).given).c_str());
 }
 
 std::string clv_index_entry_get_text(GtkWidget *entry) { return self_of(entry).text(); }

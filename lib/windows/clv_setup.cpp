@@ -80,12 +80,14 @@ kvn_scanner_cfg scanner_in_use()
 std::string text_of(GtkWidget *entry) { return clv_str_trim(gtk_entry_get_text(GTK_ENTRY(entry))); }
 
 void show(GtkWidget *entry, const std::string &text) { gtk_entry_set_text(GTK_ENTRY(entry), text.c_str()); }
+void show_path(GtkWidget *entry, const std::string &path) { clv_index_entry_set_text(entry, path.c_str()); }
 
 // A removable drive has its own folder for pages.
 void show_folders(const clv_setup &self, const char *capture, const char *finalized)
 {
-    show(self.capture_path, global_prop.portable ? kvn_env_get_global_capture_path() : kvn_env_get(capture));
-    show(self.finalize_path, kvn_env_get(finalized));
+    show_path(self.capture_path,
+              global_prop.portable ? kvn_env_get_global_capture_path() : kvn_env_get(capture));
+    show_path(self.finalize_path, kvn_env_get(finalized));
 }
 
 void show_stored(clv_setup &self)
@@ -101,12 +103,14 @@ void show_stored(clv_setup &self)
     show(self.proxy, scanner.proxy);
     show_folders(self, "DEFAULT_IMAGE_PATH", "DEFAULT_FINALIZED_IMAGES_PATH");
     if (global_prop.portable) { // its variables are made anew at each start
-        show(self.finalize_path, kvn_env_get_global_finalize_path());
+        show_path(self.finalize_path, kvn_env_get_global_finalize_path());
     } else {
-        show(self.capture_path, chosen_there("CapturePath", text_of(self.capture_path)));
-        show(self.finalize_path, chosen_there("FinalizePath", text_of(self.finalize_path)));
+        show_path(self.capture_path,
+                  chosen_there("CapturePath", clv_index_entry_get_text(self.capture_path)));
+        show_path(self.finalize_path,
+                  chosen_there("FinalizePath", clv_index_entry_get_text(self.finalize_path)));
     }
-    show(self.viewer, kvn_env_get("USER_IMAGE_VIEWER"));
+    show_path(self.viewer, kvn_env_get("USER_IMAGE_VIEWER"));
     const std::string workstation = kvn_env_get("WORKSTATION_ID");
     show(self.workstation, workstation.empty() ? kvn_env_get("DEFAULT_WORKSTATION_ID") : workstation);
 }
@@ -121,7 +125,7 @@ void show_defaults(const clv_setup &self)
     }
     if (self.may(FOLDERS))
         show_folders(self, "KVN_PATH_IMAGE", "KVN_PATH_FINALIZED_IMAGES");
-    show(self.viewer, kvn_env_get("SYSTEM_IMAGE_VIEWER"));
+    show_path(self.viewer, kvn_env_get("SYSTEM_IMAGE_VIEWER"));
     show(self.workstation, kvn_env_get("DEFAULT_WORKSTATION_ID"));
 }
 
@@ -138,7 +142,7 @@ wanted read(const clv_setup &self)
             text_of(self.proxy),
             clv_index_entry_get_text(self.capture_path),
             clv_index_entry_get_text(self.finalize_path),
-            text_of(self.viewer),
+            clv_index_entry_get_text(self.viewer),
             text_of(self.workstation)};
 }
 
@@ -246,7 +250,7 @@ void add_browse(GtkWidget *entry, const char *tooltip, std::function<std::string
     clv_box_add_button(gtk_widget_get_parent(entry), lang_get_string("setup", "Browse"), tooltip,
                        [entry, choose = std::move(choose)] {
                            if (const std::string path = choose(entry); !path.empty())
-                               show(entry, path);
+                               show_path(entry, path);
                        });
 }
 
@@ -269,16 +273,18 @@ clv_setup::clv_setup(GtkWidget *self)
     capture_path = clv_dialog_add_index_entry(
         self, nullptr, lang_get_string("setup", "Capture directory top"), INDEX_ENTRY_PATH);
     add_browse(capture_path, lang_get_string("setup", "Browse capture directory"), [](GtkWidget *entry) {
-        return dir_sel(entry, lang_get_string("setup", "Select image directory"), text_of(entry).c_str());
+        return dir_sel(entry, lang_get_string("setup", "Select image directory"),
+                       clv_index_entry_get_text(entry).c_str());
     });
     finalize_path = clv_dialog_add_index_entry(self, nullptr, lang_get_string("setup", "Finalize path"),
                                                INDEX_ENTRY_PATH);
     add_browse(finalize_path, lang_get_string("setup", "Browse finalized images path"), [](GtkWidget *entry) {
         return dir_sel(entry, lang_get_string("setup", "Select finalized images directory"),
-                       text_of(entry).c_str());
+                       clv_index_entry_get_text(entry).c_str());
     });
     add_separator(area);
-    viewer = clv_dialog_add_entry(self, nullptr, lang_get_string("setup", "Image viewer"));
+    viewer =
+        clv_dialog_add_index_entry(self, nullptr, lang_get_string("setup", "Image viewer"), INDEX_ENTRY_PATH);
     add_browse(viewer, lang_get_string("setup", "Select image viewer"), [](GtkWidget *entry) {
         return file_sel_read(entry, lang_get_string("setup", "Select image Viewer"), "/usr/bin", nullptr);
     });

@@ -133,6 +133,20 @@ TEST(clv_setup, changes_neither_scanner_nor_folders_for_whoever_may_not)
     EXPECT_EQ(kvn_cfg_id_get_str(properties->root, "KvnProperties.CapturePath", ""), "/pages");
 }
 
+// As old servers have them. An entry would cut it: the finished files came to "/archive/M".
+TEST(clv_setup, keeps_a_folder_that_is_named_in_latin_1)
+{
+    const new_installation program;
+    std::filesystem::create_directory(program.folder / "user");
+    program.folder.file("user/kvn.kvn-cfg",
+                        "version=1 group KvnProperties { string FinalizePath \"/archive/M\xfcller\" }");
+    const user saves([](GtkWidget *window) { press(window, GDK_KEY_Return); });
+    dialog_setup();
+    const auto properties = kvn_cfg_read((program.folder / "user/kvn.kvn-cfg").c_str());
+    ASSERT_TRUE(properties);
+    EXPECT_EQ(kvn_cfg_id_get_str(properties->root, "KvnProperties.FinalizePath", ""), "/archive/M\xfcller");
+}
+
 TEST(clv_setup, shows_what_counts_and_keeps_the_chosen_scanner_until_another_address_is_typed)
 {
     const new_installation program;
