@@ -20,14 +20,15 @@ bool stands_above(GtkWindow *window, GtkWidget *other)
     return window != nullptr;
 }
 
-// It takes all keys and clicks: what waits for an answer gets its own only above it, and whatever opens is
-// seen only above a page on the whole screen. Null: no such window.
+// It takes all keys and clicks: whatever opens gets its own only above it. What comes by itself leaves them
+// there, but is seen only above a page on the whole screen. Null: no such window.
 GtkWidget *to_stand_above(GtkWidget *window)
 {
-    const bool asks = gtk_window_get_modal(GTK_WINDOW(window)) != FALSE;
+    const bool takes_keys = gtk_window_get_focus_on_map(GTK_WINDOW(window)) != FALSE;
     const auto older = std::make_reverse_iterator(std::ranges::find(shown, window));
     const auto found = std::find_if(older, shown.rend(), [&](GtkWidget *each) {
-        return gtk_window_get_modal(GTK_WINDOW(each)) && (asks || std::ranges::count(full_screens, each)) &&
+        return gtk_window_get_modal(GTK_WINDOW(each)) &&
+               (takes_keys || std::ranges::count(full_screens, each)) &&
                !stands_above(GTK_WINDOW(each), window);
     });
     return found == shown.rend() ? nullptr : *found;

@@ -84,6 +84,30 @@ TEST(window_front, what_asks_later_is_seen_above_what_asks_already)
     gtk_widget_destroy(top);
 }
 
+// Such as "Hotkeys", which stays open beside the pages, while "New job" is there. Its keys must not answer
+// what lies behind it.
+TEST(window_front, what_stays_open_has_its_keys_also_when_it_comes_above_a_question)
+{
+    const window_manager manager;
+    GtkWidget *const top = new_window();
+    GtkWidget *tool = nullptr;
+    user acts([&](GtkWidget *question) {
+        tool = new_window();
+        EXPECT_TRUE(manager.comes_to_front(tool));
+        EXPECT_EQ(gtk_grab_get_current(), tool);
+        GtkWidget *const news = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+        gtk_window_set_focus_on_map(GTK_WINDOW(news), FALSE);
+        gtk_widget_show(news);
+        EXPECT_EQ(gtk_grab_get_current(), tool) << "what comes by itself leaves the keys where they are";
+        gtk_widget_destroy(news);
+        press(question, GDK_KEY_Return);
+    });
+    EXPECT_TRUE(clv_yes_no(top, "Save?", {.return_means_yes = true}));
+    EXPECT_EQ(gtk_grab_get_current(), nullptr) << "it stays open beside the others";
+    gtk_widget_destroy(tool);
+    gtk_widget_destroy(top);
+}
+
 TEST(window_front, a_click_on_a_window_that_waits_shows_what_it_waits_for)
 {
     const window_manager manager;
