@@ -55,6 +55,12 @@ void put_in_front(GtkWidget *window)
     gtk_window_set_modal(top, TRUE);
 }
 
+void come(GtkWidget *window)
+{
+    shown.push_back(window);
+    put_in_front(window);
+}
+
 GQuark always_key()
 {
     static const GQuark key = g_quark_from_static_string("kvn-works-always");
@@ -94,6 +100,14 @@ void window_fill_screen(GtkWidget *window, GtkWidget *widget)
     on_signal(window, "destroy", [window] { std::erase(full_screens, window); });
 }
 
+void window_present(GtkWidget *window)
+{
+    gtk_window_set_focus_on_map(GTK_WINDOW(window), TRUE); // it may have come by itself before
+    if (std::erase(shown, window))                         // as if it opened now
+        come(window);
+    gtk_window_present(GTK_WINDOW(window));
+}
+
 void window_to_front(GtkWidget *window)
 {
     gtk_widget_realize(window);
@@ -107,10 +121,8 @@ void window_front_init()
     static const auto show = klass->show;
     static const auto hide = klass->hide;
     klass->show = [](GtkWidget *window) {
-        if (gtk_window_get_window_type(GTK_WINDOW(window)) == GTK_WINDOW_TOPLEVEL) {
-            shown.push_back(window);
-            put_in_front(window);
-        }
+        if (gtk_window_get_window_type(GTK_WINDOW(window)) == GTK_WINDOW_TOPLEVEL)
+            come(window);
         show(window);
     };
     klass->hide = [](GtkWidget *window) {

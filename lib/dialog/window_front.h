@@ -9,6 +9,10 @@
 // stands above it, and not above a window that it covers.
 void window_fill_screen(GtkWidget *window, GtkWidget *widget);
 
+// Shows a window that stays open, such as the scanner's settings. One that is open already comes to the
+// front, above what has opened since, too.
+void window_present(GtkWidget *window);
+
 // Brings it to the front with the keyboard, also while the user works in another program.
 void window_to_front(GtkWidget *window);
 

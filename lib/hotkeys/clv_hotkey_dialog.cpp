@@ -5,6 +5,7 @@
 #include "dialog/dialog_rows.h"
 #include "dialog/icon.h"
 #include "dialog/unsaved.h"
+#include "dialog/window_front.h"
 #include "foundation/clv_file.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
@@ -128,7 +129,7 @@ GtkWidget *clv_hotkey_dialog_open(GtkWidget *window, hotkey_table &table, const 
     }
     if (message && *message == ' ')
         clv_hotkey_set_hotkey_str(members<clv_hotkey_dialog>(dialog).editor, message + 1);
-    gtk_window_present(GTK_WINDOW(dialog));
+    window_present(dialog);
     return dialog;
 }
 

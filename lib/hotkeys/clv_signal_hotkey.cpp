@@ -8,6 +8,7 @@
 #include "dialog/file_sel.h"
 #include "dialog/icon.h"
 #include "dialog/unsaved.h"
+#include "dialog/window_front.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
@@ -483,7 +484,7 @@ void clv_signal_hotkey_open(GtkWidget *window, const std::string &name)
     }
     if (!name.empty())
         clv_signal_hotkey_set_src(open, name.c_str());
-    gtk_window_present(GTK_WINDOW(open));
+    window_present(open);
 }
 
 bool clv_signal_hotkey_leave()

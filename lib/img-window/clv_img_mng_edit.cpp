@@ -3,6 +3,7 @@
 #include "dialog/clv_ask.h"
 #include "dialog/icon.h"
 #include "dialog/wait_for.h"
+#include "dialog/window_front.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "img-window/clv_img_view.h"
@@ -398,7 +399,7 @@ void clv_img_mng::move_pages(const std::vector<int> &slots, int beside, bool bef
 void clv_img_mng::open_move_dialog()
 {
     if (move_dialog)
-        return gtk_window_present(GTK_WINDOW(move_dialog));
+        return window_present(move_dialog);
     move_dialog = clv_dlg_img_move_new();
     on_signal(move_dialog, "destroy", unless_gone(self, [this] { move_dialog = nullptr; }));
     clv_dialog_set_transient_parent(move_dialog, self, false);

@@ -2,6 +2,7 @@
 
 #include "dialog/clv_status.h"
 #include "dialog/widget_class.h"
+#include "dialog/window_front.h"
 #include "quickscan/clv_quick_scan.h"
 
 #include <utility>
@@ -32,7 +33,7 @@ GtkWidget *job_quick_scan::window() const { return clv_quick_scan_top_get_quick_
 
 void job_quick_scan::present(const char *text) const
 {
-    gtk_window_present(GTK_WINDOW(top_));
+    window_present(top_);
     if (text)
         clv_status_put(clv_quick_scan_get_status_win(window()), text, CLV_STATUS_DISPLAY | CLV_STATUS_INFO);
 }

@@ -1,6 +1,7 @@
 #include "mainwin/job_scan_tool.h"
 
 #include "dialog/widget_class.h"
+#include "dialog/window_front.h"
 #include "scan-tool/clv_scan_tool.h"
 #include "scan-tool/clv_scan_tool_top.h"
 
@@ -18,7 +19,7 @@ void job_scan_tool::open(const std::function<void(GtkWidget *tool)> &set_up)
             top_ = tool_ = nullptr;
         });
     }
-    gtk_window_present(GTK_WINDOW(top_));
+    window_present(top_);
 }
 
 void job_scan_tool::close()

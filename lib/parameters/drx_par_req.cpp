@@ -16,9 +16,13 @@ constexpr list_row LISTS[] = {
     {DRX_PAR_DEBUG, "debug", "get_str_debug_all", "get_debug_all"},
 };
 
+// The scanner takes "%41" for the letter that it stands for in an address.
 drx_call set_call(const std::string &text)
 {
-    return {.name = "drx_par_set", .target = "/cgi/set$BACK?$ID+", .argument = text};
+    std::string argument;
+    for (const char each : text)
+        argument += each == '%' ? "%25" : std::string(1, each);
+    return {.name = "drx_par_set", .target = "/cgi/set$BACK?$ID+", .argument = argument};
 }
 
 using take_line = std::function<int(const std::string &line)>;

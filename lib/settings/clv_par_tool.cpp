@@ -2,6 +2,7 @@
 
 #include "dialog/icon.h"
 #include "dialog/toggle.h"
+#include "dialog/window_front.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "settings/clv_set.h"
@@ -256,7 +257,7 @@ void clv_par_tool::clicked(size_t number)
 void clv_par_tool::open(const par_popup &wanted, GtkWidget *button)
 {
     if (window && opened == &wanted)
-        return gtk_window_present(GTK_WINDOW(window));
+        return window_present(window);
     if (window)
         gtk_widget_destroy(window);
     opened = &wanted;

@@ -6,6 +6,7 @@
 #include "dialog/clv_select_name.h"
 #include "dialog/clv_top.h"
 #include "dialog/icon.h"
+#include "dialog/window_front.h"
 #include "foundation/lang.h"
 #include "parameters/drx_par_req.h"
 #include "parameters/drx_par_update.h"
@@ -333,7 +334,7 @@ void clv_user_format_listen(GtkWidget *settings, int slot)
         if (!window)
             g_set_weak_pointer(&window, clv_user_format_new());
         opener = settings;
-        gtk_window_present(GTK_WINDOW(window));
+        window_present(window);
         clv_user_format_set_drx_par(window, clv_settings_get(settings), slot);
     };
     kvn_script_signal_listen(settings, {{"signal-kvn-settings-user-format", open}});

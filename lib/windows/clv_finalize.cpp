@@ -8,6 +8,7 @@
 #include "dialog/file_sel.h"
 #include "dialog/record_table.h"
 #include "dialog/table_menu.h"
+#include "dialog/window_front.h"
 #include "finalize/finalize_log.h"
 #include "finalize/finalize_marker.h"
 #include "foundation/clv_file.h"
@@ -322,7 +323,7 @@ void clv_finalize::present()
             }
     // A job may fail while the window is being destroyed.
     if (GtkWidget *top = gtk_widget_get_toplevel(self); queue && GTK_IS_WINDOW(top))
-        gtk_window_present(GTK_WINDOW(top));
+        window_present(top);
 }
 
 // ---- what can be done ----

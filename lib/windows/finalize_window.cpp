@@ -3,6 +3,7 @@
 #include "commands/app_running.h"
 #include "config/global_prop.h"
 #include "dialog/clv_top.h"
+#include "dialog/window_front.h"
 #include "foundation/lang.h"
 #include "windows/clv_finalize.h"
 #include "windows/finalize_dialogs.h"
@@ -25,7 +26,7 @@ GtkWidget *queue_of_program(bool raise)
     app_running_set_raise(
         [] {
             if (own_window)
-                gtk_window_present(GTK_WINDOW(own_window));
+                window_present(own_window);
         },
         FINALIZE_WINDOW_NAME);
     on_signal(own_window, "destroy", [] { own_window = nullptr; });
@@ -67,7 +68,7 @@ GtkWidget *finalize_init(std::function<void(const finalize_job_request &)> reque
 void finalize_present()
 {
     if (queue_of_program(true))
-        gtk_window_present(GTK_WINDOW(own_window));
+        window_present(own_window);
 }
 
 void finalize_look(finalize_row &job)

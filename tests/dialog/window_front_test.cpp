@@ -32,8 +32,9 @@ void click(GtkWidget *window)
 TEST(window_front, what_opens_is_seen_above_a_page_on_the_whole_screen)
 {
     const window_manager manager;
-    GtkWidget *const top = new_window(), *const page = gtk_window_new(GTK_WINDOW_TOPLEVEL);
-    ASSERT_TRUE(manager.comes_to_front(top));
+    GtkWidget *const top = new_window(), *const open_before = new_window(),
+                     *const page = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    ASSERT_TRUE(manager.comes_to_front(open_before));
     window_fill_screen(page, top);
     ASSERT_TRUE(manager.comes_to_front(page));
     for (GtkWidget *const parent : {top, static_cast<GtkWidget *>(nullptr)}) {
@@ -46,6 +47,10 @@ TEST(window_front, what_opens_is_seen_above_a_page_on_the_whole_screen)
     GtkWidget *const tool = new_window(); // not modal by itself: the page would keep its clicks
     EXPECT_TRUE(manager.comes_to_front(tool));
     EXPECT_EQ(gtk_grab_get_current(), tool);
+    window_present(open_before);
+    EXPECT_TRUE(manager.comes_to_front(open_before));
+    EXPECT_EQ(gtk_grab_get_current(), open_before);
+    gtk_widget_destroy(open_before);
 
     gtk_widget_destroy(page);
     EXPECT_EQ(gtk_grab_get_current(), nullptr);
@@ -100,9 +105,9 @@ TEST(window_front, what_stays_open_has_its_keys_also_when_it_comes_above_a_quest
         gtk_widget_show(news);
         EXPECT_EQ(gtk_grab_get_current(), tool) << "what comes by itself leaves the keys where they are";
         gtk_widget_destroy(news);
-        press(question, GDK_KEY_Return);
+        gtk_widget_destroy(question); // as "Stop" does
     });
-    EXPECT_TRUE(clv_yes_no(top, "Save?", {.return_means_yes = true}));
+    EXPECT_FALSE(clv_yes_no(top, "Save?", {.return_means_yes = true}));
     EXPECT_EQ(gtk_grab_get_current(), nullptr) << "it stays open beside the others";
     gtk_widget_destroy(tool);
     gtk_widget_destroy(top);

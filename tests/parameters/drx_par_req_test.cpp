@@ -76,6 +76,9 @@ TEST_F(drx_par_requests, change_single_settings)
     EXPECT_THAT(line, HasSubstr("a+b c"));
     EXPECT_EQ(drx_par_get(*req, "fileformat", line), 0);
     EXPECT_THAT(line, StartsWith("fileformat: tiff [enum]"));
+    EXPECT_EQ(drx_par_set_ext(*req, "imprint", "100% of %41"), 0);
+    EXPECT_EQ(drx_par_get(*req, "imprint", line), 0);
+    EXPECT_THAT(line, HasSubstr("\"100% of %41\"")) << "a page whose scanner tells another text is refused";
     EXPECT_EQ(drx_par_get(*req, "unknown", line), DRX_ERR_INVALID_SET);
     EXPECT_EQ(line, "");
     EXPECT_EQ(drx_par_entry_refresh(*par->entries[0]), DRX_API_ERR_NO_ADDR); // this set keeps no connection
