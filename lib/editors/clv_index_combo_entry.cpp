@@ -1,6 +1,7 @@
 #include "editors/clv_index_combo_entry.h"
 
 #include "dialog/dialog_rows.h"
+#include "dialog/entry_text.h"
 #include "dialog/file_sel.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -92,7 +93,7 @@ choice_row &clv_index_combo_entry::add(const index_choice &choice)
         gtk_spin_button_set_value(GTK_SPIN_BUTTON(row.value), atoi(choice.value.c_str()));
     } else {
         row.value = attach(gtk_entry_new(), VALUE);
-        gtk_entry_set_text(GTK_ENTRY(row.value), choice.value.c_str());
+        entry_set_text(row.value, choice.value);
     }
     for (GtkWidget *typed : {row.label, row.value})
         on_signal(typed, "changed", [this] { clv_dialog_set_changed(self, true); });
@@ -119,12 +120,12 @@ void clv_index_combo_entry::remove(choice_row &row, GtkWidget *button) const
 
 void clv_index_combo_entry::choose_folder(const choice_row &row)
 {
-    const std::string value = gtk_entry_get_text(GTK_ENTRY(row.value));
+    const std::string value = entry_text(row.value);
     const std::string chosen = dir_sel(self, lang_get_string("common", "Select Folder"),
                                        value.empty() ? last_folder.c_str() : value.c_str());
     if (chosen.empty())
         return;
-    gtk_entry_set_text(GTK_ENTRY(row.value), chosen.c_str());
+    entry_set_text(row.value, chosen);
     last_folder = chosen;
 }
 
@@ -161,7 +162,7 @@ std::vector<index_choice> clv_index_combo_get_entry_list(GtkWidget *dialog)
             gtk_spin_button_update(GTK_SPIN_BUTTON(row.value)); // what is typed but not yet taken
             choice.value = std::to_string(gtk_spin_button_get_value_as_int(GTK_SPIN_BUTTON(row.value)));
         } else {
-            choice.value = clv_str_trim(gtk_entry_get_text(GTK_ENTRY(row.value)));
+            choice.value = clv_str_trim(entry_text(row.value));
         }
         if (choice.label.empty())
             choice.label = choice.value;

@@ -1,6 +1,7 @@
 #include "editors/clv_index_entry.h"
 
 #include "dialog/dialog_rows.h"
+#include "dialog/entry_text.h"
 #include "foundation/clv_str.h"
 
 namespace
@@ -16,7 +17,6 @@ struct index_entry {
     void mark_error();
 
     GtkWidget *self;
-    std::string given; // by the program: a folder named in Latin-1 keeps its name, which no entry can hold
     int policy = 0;
     std::shared_ptr<const clv_index_list> variables;
 };
@@ -29,9 +29,7 @@ std::string first_error(const std::string &text, const clv_index_list *variables
 
 std::string index_entry::text() const
 {
-    std::string text = gtk_entry_get_text(GTK_ENTRY(self));
-    if (text == clv_str_valid(given))
-        text = given;
+    std::string text = entry_text(self);
     if (!(policy & INDEX_ENTRY_KEEP_BLANKS))
         text = clv_str_trim(text);
     if (policy & INDEX_ENTRY_PATH)
@@ -70,11 +68,7 @@ void clv_index_entry_clr_policy(GtkWidget *entry, int bits)
     self_of(entry).mark_error();
 }
 
-void clv_index_entry_set_text(GtkWidget *entry, const char *text)
-{
-    self_of(entry).given = text ? text : "";
-    gtk_entry_set_text(GTK_ENTRY(entry), clv_str_valid(self_of(entry).given).c_str());
-}
+void clv_index_entry_set_text(GtkWidget *entry, const char *text) { entry_set_text(entry, text ? text : ""); }
 
 std::string clv_index_entry_get_text(GtkWidget *entry) { return self_of(entry).text(); }
 

@@ -1,4 +1,5 @@
 #include "config/kvn_env.h"
+#include "dialog/entry_text.h"
 #include "dialog/file_sel.h"
 #include "foundation/lang.h"
 #include "foundation/tesseract_lang.h"
@@ -61,7 +62,7 @@ bool is_int(const std::string &text)
 void take_text(GtkWidget *row, GtkWidget *entry, GtkWidget *hint)
 {
     scr_cfg &cfg = scr_cfg_get(row);
-    std::string text = cfg_entry_text(entry);
+    std::string text = entry_text(entry);
     const bool several_lines = std::erase_if(text, [](char c) { return c == '\r' || c == '\n'; }) > 0;
     const bool changed = text != cfg.value;
     if (changed && cfg.typ == CFG_INT && !is_int(text)) {
@@ -114,7 +115,7 @@ GtkWidget *clv_cfg_entry_script(kvn_script &script, kvn_script_item &item, GtkWi
 
 void browse(GtkWidget *button, GtkWidget *entry, bool folder, const std::string &filter)
 {
-    const std::string now = cfg_entry_text(entry);
+    const std::string now = entry_text(entry);
     const size_t slash = now.rfind('/');
     std::vector<file_filter> filters;
     if (!filter.empty())
@@ -125,7 +126,7 @@ void browse(GtkWidget *button, GtkWidget *entry, bool folder, const std::string 
                                slash == std::string::npos ? nullptr : now.substr(0, slash).c_str(),
                                now.substr(slash + 1).c_str(), filters);
     if (!path.empty())
-        gtk_entry_set_text(GTK_ENTRY(entry), path.c_str());
+        entry_set_text(entry, path);
 }
 
 GtkWidget *clv_cfg_entry_browser_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)

@@ -1,6 +1,7 @@
 #include "script-widgets/cfg_kind.h"
 
 #include "config/global_prop.h"
+#include "dialog/entry_text.h"
 #include "foundation/clv_path.h"
 #include "remote/kvn_remote_ctrl.h"
 
@@ -48,12 +49,10 @@ GtkWidget *cfg_kind_finish(kvn_script &script, kvn_script_item &item, GtkWidget 
 
 // ---- texts ----
 
-const char *cfg_entry_text(GtkWidget *entry) { return gtk_entry_get_text(GTK_ENTRY(entry)); }
-
 void cfg_entry_show(GtkWidget *entry, const std::string &text)
 {
-    if (text != cfg_entry_text(entry))
-        gtk_entry_set_text(GTK_ENTRY(entry), text.c_str());
+    if (text != entry_text(entry))
+        entry_set_text(entry, text);
 }
 
 void cfg_kind_bind_entry(GtkWidget *row, GtkWidget *entry)
@@ -61,8 +60,8 @@ void cfg_kind_bind_entry(GtkWidget *row, GtkWidget *entry)
     scr_cfg &cfg = scr_cfg_get(row);
     cfg.show = [&cfg, entry] { cfg_entry_show(entry, cfg.value); };
     on_signal(entry, "changed", [row, &cfg, entry] {
-        if (cfg.value != cfg_entry_text(entry))
-            scr_cfg_edited(row, cfg_entry_text(entry));
+        if (const std::string text = entry_text(entry); cfg.value != text)
+            scr_cfg_edited(row, text.c_str());
     });
 }
 
@@ -83,7 +82,7 @@ GtkWidget *cfg_spin_new(const kvn_script_item &item, int min, int max)
 void cfg_spin_on_number(GtkWidget *spin, std::function<void(int number)> changed)
 {
     on_signal(spin, "changed", [spin, changed = std::move(changed)] {
-        const char *text = cfg_entry_text(spin);
+        const char *text = gtk_entry_get_text(GTK_ENTRY(spin));
         char *end;
         const long long number = strtoll(text, &end, 10);
         double min, max;

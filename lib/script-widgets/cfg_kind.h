@@ -20,7 +20,6 @@ GtkWidget *cfg_kind_finish(kvn_script &script, kvn_script_item &item, GtkWidget 
 
 // ---- texts ----
 
-const char *cfg_entry_text(GtkWidget *entry);
 void cfg_entry_show(GtkWidget *entry, const std::string &text); // the cursor stays where nothing changed
 // The entry holds the value: each shows what the other gets.
 void cfg_kind_bind_entry(GtkWidget *row, GtkWidget *entry);

@@ -1,6 +1,6 @@
+#include "dialog/entry_text.h"
 #include "dialog/file_sel.h"
 #include "foundation/clv_path.h"
-#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "settings/set_editor_class.h"
 
@@ -22,7 +22,7 @@ clv_set_browser::clv_set_browser(GtkWidget *self)
 
 void clv_set_browser::browse() const
 {
-    const std::string now = gtk_entry_get_text(GTK_ENTRY(entry));
+    const std::string now = entry_text(entry);
     std::string chosen;
     if (policy & SET_BROWSER_FILE) {
         const path_parts parts = now.empty() ? path_parts{} : clv_split_path_file(now);
@@ -31,19 +31,15 @@ void clv_set_browser::browse() const
         chosen = dir_sel(entry, nullptr, now.c_str());
     }
     if (!chosen.empty())
-        gtk_entry_set_text(GTK_ENTRY(entry), chosen.c_str());
+        entry_set_text(entry, chosen);
 }
 
 void set_text(GtkWidget *self, const char *text)
 {
-    gtk_entry_set_text(GTK_ENTRY(members<clv_set_browser>(self).entry),
-                       clv_str_valid(text ? text : "").c_str());
+    entry_set_text(members<clv_set_browser>(self).entry, text ? text : "");
 }
 
-std::string get_text(GtkWidget *self)
-{
-    return gtk_entry_get_text(GTK_ENTRY(members<clv_set_browser>(self).entry));
-}
+std::string get_text(GtkWidget *self) { return entry_text(members<clv_set_browser>(self).entry); }
 
 constexpr set_functions FUNCTIONS = {.set_text = set_text, .get_text = get_text};
 

@@ -38,6 +38,21 @@ std::string shown(GtkWidget *combo)
 
 } // namespace
 
+TEST(cfg_entry, keeps_a_name_in_latin_1_that_nobody_changes)
+{
+    cfg_form form(R"(item cfg_entry "A" { var = "A"; }
+                     item cfg_entry_browser "B" { var = "B"; browse = "directory"; })");
+    form.open("string A \"M\xfcller\" string B \"/old/M\xfcller\"");
+    form.show();
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(form.at("A").entry)), "M\uFFFDller");
+    EXPECT_EQ(form.store(), 0);
+    EXPECT_EQ(form.stored("A"), "M\xfcller");
+    EXPECT_EQ(form.stored("B"), "/old/M\xfcller");
+    gtk_entry_set_text(GTK_ENTRY(form.at("A").entry), "Maier");
+    EXPECT_EQ(form.store(), 0);
+    EXPECT_EQ(form.stored("A"), "Maier");
+}
+
 TEST(cfg_entry, the_length_is_limited_and_told_and_lines_become_one)
 {
     cfg_form form(R"(item cfg_entry "A" { var = "A"; min = 2; max = 5; }

@@ -42,6 +42,7 @@ TEST(set_editors, values_come_back_as_they_were_set)
         {clv_set_text_view_new, "one\ntwo ä\n", "one\ntwo ä\n"},
         {clv_set_text_view_new, nullptr, ""},
         {clv_set_browser_new, "/scans/today", "/scans/today"},
+        {clv_set_browser_new, "/old/M\xfcller", "/old/M\xfcller"}, // in Latin-1
         {clv_set_browser_new, nullptr, ""},
         {clv_set_color_new, "#123456", "#121234345656"},
         {clv_set_check_new, "YES", "true"},
