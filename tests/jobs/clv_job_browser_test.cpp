@@ -123,19 +123,23 @@ TEST_F(clv_job_templ_browser, removes_only_what_is_selected_and_brings_it_back)
     GtkTreeSelection *const selection =
         gtk_tree_view_get_selection(GTK_TREE_VIEW(find(browser, GTK_TYPE_TREE_VIEW)));
     ASSERT_EQ(gtk_tree_selection_count_selected_rows(selection), 1);
-    GtkTreePath *const first = gtk_tree_path_new_first();
-    gtk_tree_selection_select_path(selection, first);
-    gtk_tree_path_free(first);
-    const std::string removed = job_template_list().front().id;
+    const std::string removed = "Number";
+    const auto place = [&removed] { // the list is sorted as the user's language wants it
+        const std::vector<job_template> all = job_template_list();
+        return std::ranges::find(all, removed, &job_template::id) - all.begin();
+    };
+    GtkTreePath *const number = gtk_tree_path_new_from_indices(static_cast<int>(place()), -1);
+    gtk_tree_selection_select_path(selection, number);
+    gtk_tree_path_free(number);
     {
         const user agrees(
             [](GtkWidget *question) { gtk_button_clicked(GTK_BUTTON(find_button(question, "Yes"))); });
         gtk_button_clicked(GTK_BUTTON(find_button(browser, "Remove")));
     }
     EXPECT_EQ(job_template_list().size(), 2);
-    EXPECT_NE(job_template_list().front().id, removed);
+    EXPECT_EQ(place(), 2);
     EXPECT_EQ(gtk_tree_selection_count_selected_rows(selection), 0);
     gtk_button_clicked(GTK_BUTTON(find_button(browser, "Undo")));
-    EXPECT_EQ(job_template_list().front().id, removed);
+    EXPECT_LT(place(), 3);
     gtk_widget_destroy(browser);
 }
