@@ -403,19 +403,29 @@ private:
         }
     }
 
+    void work_out(page_index &values, file_list &pages)
+    {
+        file_list_set_nth_func(
+            pages,
+            [&](file_list &list, int previous, int slot, int position) {
+                return values.img_mng_file_list_nth_func(*script_, job_id_, list, previous, slot, position);
+            },
+            [&values] { values.store(); });
+        file_list_calc_nth(pages);
+        file_list_set_nth_func(pages, nullptr);
+    }
+
     void write_pages()
     {
-        if (script_->has_page_indexe) {
-            page_index values(*script_);
-            file_list_set_nth_func(
-                *pages_.list,
-                [&](file_list &list, int previous, int slot, int position) {
-                    return values.img_mng_file_list_nth_func(*script_, job_id_, list, previous, slot,
-                                                             position);
-                },
-                [&values] { values.store(); });
-            file_list_calc_nth(*pages_.list);
-            file_list_set_nth_func(*pages_.list, nullptr);
+        if (page_index::is_used(*script_)) {
+            // What a page has taken over may come from one that is not among these.
+            page_index of_all(*script_), of_these(*script_, true);
+            const auto all = file_list_open(kvn_gen_file_list_path(request_.capture_path.c_str()).c_str());
+            if (!all)
+                fail(FINALIZE_ERR_READ_LIST, "Unable to read file list");
+            work_out(of_all, *all);
+            if (file_list_used(*all) != pages_.entries)
+                work_out(of_these, *pages_.list);
         }
         set("images_processed", 0);
         set("file_id", MULTI_PAGE);

@@ -172,6 +172,7 @@ bool remove_parts(img_work &work, int slot, int version, file_moves &moves, std:
 
 int img_mng_del(const std::shared_ptr<img_store> &store, const img_seen &page)
 {
+    file_list_pass_next(*store->list, page.slot);
     const auto work = img_work::begin(store);
     if (!work || !store->has(page))
         return 1;
@@ -323,6 +324,8 @@ int img_mng_put_place_holder(const std::shared_ptr<img_store> &store, const img_
 int img_mng_move(const std::shared_ptr<img_store> &store, const std::vector<int> &slots, int beside,
                  bool before, const std::stop_token &stop)
 {
+    for (const int slot : slots)
+        file_list_pass_next(*store->list, slot);
     const auto work = img_work::begin(store, stop.stop_possible() ? std::optional(stop) : std::nullopt);
     if (!work || !work->find_place(beside, before))
         return 1;

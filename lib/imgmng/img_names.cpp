@@ -66,9 +66,7 @@ std::string img_names::compile(const std::shared_ptr<img_store> &store)
 
     script.images = store->list;
     script.job_files_path = store->job_files;
-    const auto settings = kvn_cfg_read(gen_path({store->job_files, "job"}).c_str());
-    has_page_index_ = script.has_page_indexe ||
-                      (settings && kvn_cfg_id_get_int(settings->root, "Job.PageIndexePresent", 0) != 0);
+    has_page_index_ = page_index::is_used(script);
     user_name_copy_ = number_of(script, "user_name_copy", user_name_copy_);
     const std::string tmp = gen_path({KVN_ENV.path_drx_tmp, store->job_name});
     for (const auto &[name, value] : {std::pair("capture_path", &capture),

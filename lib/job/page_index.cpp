@@ -120,7 +120,8 @@ void keep_unused(kvn_cfg_item &own, kvn_cfg_item &now, const name_script &script
 }
 
 // The variables of the script go on from the page before where this page does. Each such field, with the page
-// from which it has its value. A page that has gone, or stands elsewhere now, changes no value.
+// from which it has its value. A page that has gone, or stands elsewhere now, changes no value. Without
+// `previous`, none does.
 std::map<std::string, int> go_on(name_script &script, kvn_cfg_item &own, kvn_cfg_item &before, int previous,
                                  const std::function<std::set<std::string>()> &unread)
 {
@@ -133,7 +134,7 @@ std::map<std::string, int> go_on(name_script &script, kvn_cfg_item &own, kvn_cfg
     kvn_cfg_var_foreach(own, TAKEN, [&](const kvn_cfg_item &item) {
         const std::string &field = item.name();
         auto [from, text] = taken(&item, mine->child(field));
-        const kvn_cfg_item *const source = theirs ? theirs->child(field) : nullptr;
+        const kvn_cfg_item *const source = theirs && previous ? theirs->child(field) : nullptr;
         if (!from)
             return;
         const bool is_same = source && name_cfg_text(*source) == text;
@@ -216,8 +217,16 @@ bool page_index_is_taken(kvn_cfg_item &values, const std::string &field)
                .from != 0;
 }
 
-page_index::page_index(const name_script &script)
+bool page_index::is_used(const name_script &script)
+{
+    const auto job =
+        script.has_page_indexe ? nullptr : kvn_cfg_read(gen_path({script.job_files_path, "job"}).c_str());
+    return script.has_page_indexe || (job && kvn_cfg_id_get_int(job->root, "Job.PageIndexePresent", 0) != 0);
+}
+
+page_index::page_index(const name_script &script, bool of_some)
     : declared_(kvn_cfg_from_mem("")),
+      of_some_(of_some),
       counts_pages_(std::ranges::any_of(FUNCTIONS, [&script](const char *function) {
           return name_code_reads(script, function, {"image_pos", "images"});
       }))
@@ -298,8 +307,8 @@ bool page_index::img_mng_file_list_nth_func(name_script &script, const std::stri
             load(*first, NAME_PERSISTENT | NAME_LOCAL);
         load(*own, NAME_PERSISTENT | NAME_LOCAL);
         load(*before, NAME_PREVIOUS);
-        if (previous)
-            going_on = go_on(script, values_of(*own), values_of(*before), previous,
+        if (previous || of_some_)
+            going_on = go_on(script, values_of(*own), values_of(*before), of_some_ ? 0 : previous,
                              [&] { return unread_fields(script, list, previous); });
     }
     load(*before, NAME_EVOLVING);

@@ -22,7 +22,12 @@ struct name_script;
 class page_index
 {
 public:
-    explicit page_index(const name_script &script); // which has not seen a page yet
+    // Whether the pages of the job have such fields.
+    static bool is_used(const name_script &script);
+
+    // The script has not seen a page yet. `of_some`: the list is one of some pages only. They count among
+    // themselves, and keep what they have taken over from others.
+    explicit page_index(const name_script &script, bool of_some = false);
 
     // Works them out for one page, for file_list_set_nth_func, which walks the pages in their order. True:
     // those of the next page may have to change, too.
@@ -49,6 +54,7 @@ private:
     void sync_new();
 
     const std::shared_ptr<kvn_cfg> declared_; // the values that the script begins with
+    const bool of_some_;
     const bool counts_pages_; // its values depend on where a page stands, or on how many there are
     std::mutex mutex_;
     std::map<std::string, changed_text> changes_; // by the files' paths

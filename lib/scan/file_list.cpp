@@ -418,6 +418,18 @@ void file_list_set_nth_by_pos(file_list &list, int slot)
 
 void file_list_clr_nth(file_list &list) { file_list_set_nth_by_pos(list, 0); }
 
+void file_list_pass_next(file_list &list, int slot)
+{
+    size_t position;
+    {
+        std::lock_guard lock(list.mutex);
+        if (!list.nth_func)
+            return;
+        position = list.order.find(slot);
+    }
+    file_list_nth(list, position ? static_cast<int>(position) + 1 : file_list_used(list));
+}
+
 int file_list_foreach(file_list &list, int start, const file_list_func &function)
 {
     constexpr size_t BATCH = 64; // read under one lock

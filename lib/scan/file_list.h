@@ -127,6 +127,8 @@ void file_list_set_nth_func(file_list &list, file_list_nth_func function, std::f
 // This entry has changed: it and the next one pass again.
 void file_list_set_nth_by_pos(file_list &list, int slot);
 void file_list_clr_nth(file_list &list); // all of them do
+// Before this entry goes or moves: the next one passes, which may depend on what has changed here.
+void file_list_pass_next(file_list &list, int slot);
 
 // Calls the function for every entry with its data, in the order of this moment, from position `start` on (0:
 // all). The data is read some dozen entries ahead; entries gone by then are left out. 0, or -1 when the

@@ -91,9 +91,10 @@ void add_pages(const job_place &job, const temp_folder &folder, int pages)
 
 // The files of a finished job, by their paths below its finalize folder.
 std::vector<std::string> finalize(const job_place &job, const std::string &images,
-                                  finalize_status end_status = FINALIZE_STATUS_READY)
+                                  finalize_status end_status = FINALIZE_STATUS_READY,
+                                  decltype(&clv_finalize_job) request = clv_finalize_job)
 {
-    EXPECT_EQ(clv_finalize_job(job.pointer.c_str(), 0, false), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(request(job.pointer.c_str(), 0, false), FINALIZE_JOB_QUEUED);
     finalize_queue queue;
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
     while (!queue.rows().empty() && !queue.rows()[0].has_ended() && std::chrono::steady_clock::now() < end)
@@ -276,6 +277,58 @@ TEST_F(indexed_job, has_a_stack_where_its_cover_sheets_say_also_when_they_are_co
                                      "Letters/Bert/4.pgm", "Letters/Carl/5.pgm", "Letters/Carl/6.pgm",
                                      "Letters/Dora/7.pgm", "Letters/Dora/8.pgm", "Letters/Emil/9.pgm",
                                      "Letters/Emil/10.pgm"));
+}
+
+// Each page has the person of the cover sheet before it.
+class job_of_persons : public indexed_job
+{
+protected:
+    job_of_persons()
+    {
+        const std::string directory = kvn_cfg_gen_job_files_path(made.capture.c_str());
+        std::ofstream(directory + "/image-names") << "version=1\nImageNames { image { int active 1 string "
+                                                     "name \"%s(person)/%d(page_number)\" } }\n";
+        set_fields(directory, {{"1", "person", INDEX_STRING, ELEMENT_ENTRY, 1}});
+        EXPECT_EQ(job_make_change(made, {}), "");
+        add_pages(made, home, 6);
+        store = img_store_open(made.capture).store;
+        EXPECT_EQ(names.load(store, made.id), "");
+        file_list_calc_nth(*store->list);
+    }
+    void correct(int slot, const char *person) const
+    {
+        EXPECT_EQ(img_page_set_results(*store, slot, {{"person", person}}), 0);
+        file_list_set_nth_by_pos(*store->list, slot);
+    }
+
+    const job_place made = make("default", "Letters");
+    std::shared_ptr<img_store> store;
+    img_names names;
+};
+
+// Who has typed what could not be read needs the sheet no more.
+TEST_F(job_of_persons, keeps_what_was_corrected_at_a_cover_sheet_that_goes)
+{
+    correct(1, "Anna");
+    EXPECT_EQ(img_mng_del(store, 1), 0);
+    correct(4, "Bert");
+    EXPECT_EQ(img_mng_move(store, {4}, 6, false, {}), 0);
+    EXPECT_THAT(finalize(made, home / "images"),
+                UnorderedElementsAre("Letters/Anna/1.jpg", "Letters/Anna/2.jpg", "Letters/Bert/3.jpg",
+                                     "Letters/Bert/4.jpg", "Letters/Bert/5.jpg"));
+}
+
+TEST_F(job_of_persons, has_marked_pages_with_those_whose_cover_sheets_are_not_marked)
+{
+    correct(1, "Anna");
+    correct(4, "Bert");
+    for (const int slot : {3, 5, 6})
+        EXPECT_EQ(img_mng_mark(store, slot, true), 0);
+    EXPECT_THAT(finalize(made, home / "images", FINALIZE_STATUS_READY, clv_finalize_marked_images),
+                UnorderedElementsAre("Letters/Anna/1.jpg", "Letters/Bert/2.jpg", "Letters/Bert/3.jpg"));
+    correct(1, "Emil"); // they still follow
+    file_list_calc_nth(*store->list);
+    EXPECT_THAT(read_text(made.capture + "/cmd/0000/0003"), HasSubstr("Emil"));
 }
 
 // A job whose pages have a title.
