@@ -1,6 +1,7 @@
 #include "pages/clv_img_status.h"
 
 #include "dialog/clv_name_entry.h"
+#include "dialog/entry_text.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
 
@@ -156,8 +157,8 @@ void set(GtkWidget *footer, unsigned bits, function change)
 
 void set_text(GtkWidget *entry, const std::string &text)
 {
-    if (text != gtk_entry_get_text(GTK_ENTRY(entry)))
-        gtk_entry_set_text(GTK_ENTRY(entry), clv_str_valid(text).c_str());
+    if (text != entry_text(entry))
+        entry_set_text(entry, text);
 }
 
 } // namespace
@@ -246,7 +247,7 @@ void clv_img_status_set_user_name(GtkWidget *footer, const std::string &name)
 
 std::string clv_img_status_get_user_name(GtkWidget *footer)
 {
-    return gtk_entry_get_text(GTK_ENTRY(self_of(footer).user_name));
+    return entry_text(self_of(footer).user_name);
 }
 
 void clv_img_status_set_masking_name(GtkWidget *footer, const std::string &name)
@@ -264,7 +265,7 @@ void clv_img_status_set_masks(GtkWidget *footer, bool in_use)
 
 std::string clv_img_status_get_masking_name(GtkWidget *footer)
 {
-    return gtk_entry_get_text(GTK_ENTRY(self_of(footer).masking_name));
+    return entry_text(self_of(footer).masking_name);
 }
 
 void clv_img_status_set_mark(GtkWidget *footer, bool on)

@@ -28,6 +28,8 @@ TEST(clv_img_status, only_edits_count_and_each_until_its_value_is_set)
     clv_img_status_set_user_name(footer, "Letters"); // stored, and shown again
     EXPECT_EQ(clv_img_status_get_changed_mask(footer), 0u);
     EXPECT_EQ(gtk_editable_get_position(GTK_EDITABLE(entries[0])), 3) << "who types goes on";
+    clv_img_status_set_user_name(footer, "M\xfcller"); // as an old server names its pictures
+    EXPECT_EQ(clv_img_status_get_user_name(footer), "M\xfcller") << "only looked at";
     gtk_widget_destroy(window);
 }
 
