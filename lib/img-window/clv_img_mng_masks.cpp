@@ -35,6 +35,8 @@ int set_after_scan_mask(clv_img_mng &self, call now)
         if (name.empty()) // he has changed his mind, and the job keeps its mask
             return SIGNAL_GIVEN_UP;
     }
+    if (!name.empty() && !tool_misc_load_mask(job->paths.capture.c_str(), name.c_str(), MASK_MAIN))
+        return signal_fails("there is no mask of that name"); // each new page would come without it
     if (img_job_set_after_scan_mask(*job, name) == 0)
         return 0;
     self.tell_error(lang_get_string("mask-browser", "The mask cannot be saved"));

@@ -42,7 +42,7 @@ int save_mask(const mask_window &window, call now)
     if (request.asks()) {
         request.name = tool_misc_save_mask_browse(window.widget, job.c_str(), mask.c_str(), window.typ);
         if (request.name.empty())
-            return 0;
+            return SIGNAL_GIVEN_UP;
         if (now.result)
             *now.result = drx_encode_querry_fmt_strdup('&', {{"name", request.name}});
     } else if (tool_misc_save_mask(job.c_str(), request.name.c_str(), mask.c_str(), window.typ) != 0) {
@@ -73,15 +73,17 @@ int remove_mask(const mask_window &window, call now)
     std::string name;
     now.read({msg_request::str("name", name)});
     const std::string job = window.job();
-    if (job.empty() || name.empty())
-        return 0;
+    if (job.empty())
+        return 1;
+    if (name.empty())
+        return signal_fails("its message names a mask: name=default");
     const std::vector<std::string> names = tool_misc_mask_names(job.c_str(), window.typ);
     if (std::ranges::find(names, name) == names.end())
         return signal_fails("there is no mask of that name");
     const std::string question =
         clv_strdup_printf(lang_get_string_fmt("mask-browser", "Remove the mask \"%s\"?"), name.c_str());
     if (!clv_yes_no(window.widget, question.c_str()))
-        return 0;
+        return SIGNAL_GIVEN_UP;
     if (tool_misc_remove_mask(job.c_str(), name.c_str(), window.typ) != 0) {
         window.tell_error(lang_get_string("mask-browser", "The mask cannot be removed"));
         return 1;
@@ -100,8 +102,9 @@ int choose_mask(const mask_window &window, call now)
     const auto mask = clv_str_same(request.name, "__clear__")
                           ? std::optional<std::string>("")
                           : tool_misc_load_mask(job.c_str(), request.name.c_str(), window.typ);
-    if (mask)
-        window.page().set(*mask, true);
+    if (!mask)
+        return signal_fails("there is no mask of that name");
+    window.page().set(*mask, true);
     return 0;
 }
 

@@ -10,6 +10,7 @@
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
 #include "scanner/kvn_scanner_cfg.h"
+#include "masks/mask_file.h"
 #include "script/script_module.h"
 
 #include <fstream>
@@ -479,6 +480,8 @@ TEST_F(steps, of_another_program_tell_what_was_not_done)
 {
     open_new();
     run_outside({"signal-script-settings-set dpi:300+dpi:150+duplex:off", "signal-script-set-templ default"});
+    const std::string job = script_module_get_job_capture_path();
+    EXPECT_EQ(tool_misc_save_mask(job.c_str(), "kept", "tool asplit;", MASK_MAIN), 0);
     const std::pair<const char *, const char *> cases[] = {
         {"signal-script-settings-set dpi:77777", "dpi is 150"},
         {"signal-kvn-scanner-select ScannerAddress=&connect=yes", "which scanner"},
@@ -488,6 +491,9 @@ TEST_F(steps, of_another_program_tell_what_was_not_done)
         {"signal-script-record", "\"on\""},
         {"signal-img-mng-set-tool tool=rot99", "rot99"},
         {"signal-img-mng-restore-mask name=nobody", "no mask"},
+        {"signal-img-mng-mask-changed name=nobody", "no mask"},
+        {"signal-img-mng-set-after-scan-mask name=nobody", "no mask"},
+        {"signal-img-mng-remove-mask name=kept", "Remove the mask"}, // which nobody answers
         {"signal-img-mng-commit", "signal-img-mng-begin"},
         {"signal-kvn-finalize cmd=nothing", "cmd"},
     };
