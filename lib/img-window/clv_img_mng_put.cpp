@@ -25,7 +25,7 @@ int clv_img_mng::begin()
     if (activity() & OTHERS)
         return 1;
     store_edits();
-    producer = img_transaction::begin(store, wanted.mode, wanted.seen());
+    producer = img_transaction::begin(store, wanted);
     puts_before = wanted.before;
     if (!producer)
         return 1;

@@ -34,9 +34,9 @@ img_place img_current::beside(int slot) const
 img_place img_current::replacing(int slot) const
 {
     if (slot <= 0)
-        return {.mode = PUT_REPLACE};
+        return {.mode = PUT_REPLACE, .slots = slots_};
     const auto entry = img_list_record<img_list_entry>(file_list_get_data(*list_, slot));
-    return {.mode = PUT_REPLACE, .slot = slot, .brought_by = entry.brought_by};
+    return {.mode = PUT_REPLACE, .slot = slot, .brought_by = entry.brought_by, .slots = slots_};
 }
 
 img_place img_current::next(int mode) const

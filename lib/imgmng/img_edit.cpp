@@ -307,7 +307,7 @@ int img_mng_check_notes(const std::shared_ptr<img_store> &store, int slot, const
 int img_mng_put_place_holder(const std::shared_ptr<img_store> &store, const img_place &place,
                              const std::string &user_name)
 {
-    const auto page = img_transaction::begin(store, place.mode, place.seen());
+    const auto page = img_transaction::begin(store, place);
     if (!page || page->new_image(IMG_TYPE_PLACEHOLDER, 0, place.before) != 0)
         return 1;
     const std::string file = page->work_file("placeholder-info");

@@ -156,10 +156,7 @@ private:
         page_maker make;
     };
 
-    std::unique_ptr<img_transaction> begin()
-    {
-        return img_transaction::begin(store_, result.next.mode, result.next.seen(), stop_);
-    }
+    std::unique_ptr<img_transaction> begin() { return img_transaction::begin(store_, result.next, stop_); }
     int new_page(img_transaction &pages, int format)
     {
         const bool before = result.next.before && pages.slot() == 0; // the others go behind it

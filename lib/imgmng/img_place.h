@@ -28,6 +28,7 @@ struct img_place {
     bool before = false;                // the first page that is inserted goes before that one
     bool asks = false;                  // the user says whether it does: no page could go first otherwise
     std::optional<int> brought_by = {}; // PUT_REPLACE: only this picture goes, see img_seen
+    int slots = 0; // PUT_REPLACE goes on in the first so many: others have come since. 0: in all
 
     img_seen seen() const { return {slot, brought_by}; }
 };

@@ -66,20 +66,20 @@ std::string img_put_place(const img_paths &paths, int typ, const std::string &id
     return kind ? paths.file(*kind, id, kind->has_versions ? version : -1) : "";
 }
 
-std::unique_ptr<img_transaction> img_transaction::begin(std::shared_ptr<img_store> store, int mode,
-                                                        const img_seen &current,
+std::unique_ptr<img_transaction> img_transaction::begin(std::shared_ptr<img_store> store,
+                                                        const img_place &place,
                                                         const std::optional<std::stop_token> &wait)
 {
     std::unique_ptr<img_work> work = img_work::begin(std::move(store), wait);
-    return std::unique_ptr<img_transaction>(work ? new img_transaction(std::move(work), mode, current)
-                                                 : nullptr);
+    return std::unique_ptr<img_transaction>(work ? new img_transaction(std::move(work), place) : nullptr);
 }
 
-img_transaction::img_transaction(std::unique_ptr<img_work> work, int mode, const img_seen &current)
+img_transaction::img_transaction(std::unique_ptr<img_work> work, const img_place &place)
     : work_(std::move(work)),
-      mode_(mode),
-      current_(current.slot),
-      is_other_(current_ > 0 && !work_->store->has(current))
+      mode_(place.mode),
+      slots_(place.slots ? place.slots : file_list_get_head(work_->list).count),
+      current_(place.slot),
+      is_other_(current_ > 0 && !work_->store->has(place.seen()))
 {
     if (is_other_ && mode_ == PUT_REPLACE)
         old_sheet_ = 0;
@@ -91,7 +91,9 @@ img_transaction::img_transaction(std::unique_ptr<img_work> work, int mode, const
 int img_transaction::find_place(bool before, bool is_scanned)
 {
     if (how_ == PUT_REPLACE) {
-        const int replaced = images_ == 0 ? current_ : current_ ? file_list_next(work_->list, current_) : 0;
+        const int replaced = images_ == 0 ? current_
+                             : current_   ? file_list_next_among(work_->list, current_, slots_)
+                                          : 0;
         const int sheet = replaced > 0 ? work_->entry(replaced).brought_by : 0;
         const bool stays = std::exchange(is_other_, false);
         if (replaced > 0 && !stays && (!old_sheet_ || !is_scanned || (sheet > 0 && sheet == old_sheet_))) {
@@ -422,7 +424,9 @@ int img_transaction::commit()
             img_msg_delete(work->paths.capture, id, "FinalizeExec");
     if (!work->commit(slot_, has_picture_ ? mode_ : 0, images_))
         return 1;
-    next_ = {.mode = mode_, .slot = mode_ == PUT_REPLACE ? file_list_next(work->list, slot_) : slot_};
+    next_ = {.mode = mode_, .slot = slot_, .slots = slots_};
+    if (mode_ == PUT_REPLACE)
+        next_.slot = file_list_next_among(work->list, slot_, slots_);
     if (mode_ == PUT_REPLACE && next_.slot)
         next_.brought_by = work->entry(next_.slot).brought_by;
     return 0;

@@ -52,10 +52,16 @@ std::string img_put_place(const img_paths &paths, int typ, const std::string &id
 class img_transaction
 {
 public:
-    // `current`: the page beside or in place of which the others go. Null, and `wait`, as img_work has it.
+    // Null, and `wait`, as img_work has it. `current`: the page beside or in place of which the others go.
+    static std::unique_ptr<img_transaction> begin(std::shared_ptr<img_store> store, const img_place &place,
+                                                  const std::optional<std::stop_token> &wait = {});
     static std::unique_ptr<img_transaction> begin(std::shared_ptr<img_store> store, int mode,
                                                   const img_seen &current = {},
-                                                  const std::optional<std::stop_token> &wait = {});
+                                                  const std::optional<std::stop_token> &wait = {})
+    {
+        return begin(std::move(store), {.mode = mode, .slot = current.slot, .brought_by = current.brought_by},
+                     wait);
+    }
 
     // These return 0, or 1 with the reason in the log; then the producer ends, or goes on without that file.
     // `flags` are added to the entry's; `before`: an inserted page goes before the current one. The job's
@@ -77,7 +83,7 @@ public:
     std::string work_file(const char *name) const { return work_->files.work_file(name); }
 
 private:
-    img_transaction(std::unique_ptr<img_work> work, int mode, const img_seen &current);
+    img_transaction(std::unique_ptr<img_work> work, const img_place &place);
     int add_image(int format, uint32_t flags, bool before, int original);
     int find_place(bool before, bool is_scanned);
     bool replace(int slot);
@@ -91,7 +97,7 @@ private:
     void count(bool placeholder);
 
     std::unique_ptr<img_work> work_;
-    const int mode_;
+    const int mode_, slots_;       // as img_place has them
     int current_;                  // beside or in place of which the next page goes
     bool is_other_;                // and not the one that was meant: it stays
     int how_ = mode_;              // the slot's page comes

@@ -32,10 +32,7 @@ class intake
 {
 public:
     explicit intake(scan_to_job target)
-        : target_(std::move(target)),
-          slots_(file_list_get_head(*target_.store->list).count),
-          current_(target_.place.seen()),
-          before_(target_.place.before)
+        : target_(std::move(target)), current_(target_.place.seen()), before_(target_.place.before)
     {
     }
 
@@ -106,7 +103,6 @@ public:
 
 private:
     const scan_to_job target_;
-    const int slots_;                 // of the list: pages that others bring from now on are not replaced
     std::string directory_;           // of this run's files
     std::vector<scanned_page> pages_; // of the sheet that is on its way
     img_seen current_;                // beside or in place of which the next sheet goes
@@ -146,21 +142,15 @@ private:
     // wanted, also by somebody who stops the scan.
     int store(int mode, const std::vector<scanned_page> &pages)
     {
-        const auto job = img_transaction::begin(target_.store, mode, current_, std::stop_token());
+        img_place place{.mode = mode, .slot = current_.slot, .brought_by = current_.brought_by};
+        place.slots = target_.place.slots;
+        const auto job = img_transaction::begin(target_.store, place, std::stop_token());
         if (!job || !std::ranges::all_of(pages, [&](const scanned_page &each) { return put(*job, each); }) ||
             job->commit() != 0)
             return not_stored();
         taken_ += pages.size();
-        current_ = target_.fills_place_holders ? img_seen(job->slot()) : next_sheet(job->next());
+        current_ = target_.fills_place_holders ? img_seen(job->slot()) : job->next().seen();
         return 0;
-    }
-
-    img_seen next_sheet(const img_place &next) const
-    {
-        if (next.mode != PUT_REPLACE || next.slot <= slots_)
-            return next.seen();
-        const int slot = file_list_next_among(*target_.store->list, next.slot, slots_);
-        return slot ? img_seen(slot, target_.store->entry(slot).brought_by) : img_seen();
     }
 
     int not_stored()
@@ -233,7 +223,7 @@ size_t scan_to_job_put(const std::shared_ptr<img_store> &store, img_place place,
 {
     size_t taken = 0;
     for (const scanned_page &page : pages) {
-        const auto job = img_transaction::begin(store, place.mode, place.seen(), std::stop_token());
+        const auto job = img_transaction::begin(store, place, std::stop_token());
         if (!job || !put_page(*job, page, std::exchange(place.before, false)) || job->commit() != 0)
             break;
         if (stored)

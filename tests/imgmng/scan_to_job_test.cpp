@@ -3,6 +3,7 @@
 #include "foundation/clv_dir.h"
 #include "image/clv_img_check.h"
 #include "imgmng/img_edit.h"
+#include "imgmng/img_import.h"
 #include "scan/scan_request.h"
 #include "scanner_sim.h"
 
@@ -144,8 +145,14 @@ TEST_F(scan_into_job, replaces_no_page_that_a_colleague_brings_meanwhile)
         put(IMG_TYPE_JPEG);
     request.count = 3;
     before_start = [this] { put(img_store_open(folder / "job").store, IMG_TYPE_JPEG); };
-    EXPECT_EQ(scan({.place = {.mode = PUT_REPLACE, .slot = 2}}), SCAN_TO_JOB_DONE);
+    EXPECT_EQ(scan({.place = {.mode = PUT_REPLACE, .slot = 2, .slots = 3}}), SCAN_TO_JOB_DONE);
     EXPECT_EQ(pages(), "old new new old new ");
+    const std::string file = folder.file("page.pgm", "P5 2 2 255 aaaa");
+    EXPECT_EQ(
+        img_import(store, {.files = {file, file}, .place = {.mode = PUT_REPLACE, .slot = 3, .slots = 3}})
+            .pages,
+        2);
+    EXPECT_EQ(pages(), "old new new old new new ");
 }
 
 // The second sheet breaks off at its back. Somebody scans it again, and finds every page once, in order.
