@@ -250,6 +250,7 @@ std::string job_import(const std::string &source, const std::string &capture_top
         return failed(copy.stop.stop_requested() ? "" : lang_get_string("job", "ERROR: Import job"));
     // It is another job now, and of this workstation.
     std::map<std::string, std::string> texts;
+    std::string first; // its id until now
     const auto change = [&](const std::string &path, auto act) {
         const auto text = clv_read_file(path.c_str());
         const auto cfg = text ? kvn_cfg_from_mem(*text) : nullptr;
@@ -259,11 +260,16 @@ std::string job_import(const std::string &source, const std::string &capture_top
         texts[path] = kvn_cfg_write_text(*cfg);
     };
     change(gen_path({made.capture, "job", "job-info"}), [&](kvn_cfg_item &root) {
+        first = kvn_cfg_id_get_str(root, "job_id", "");
         kvn_cfg_id_set_str(root, "workstation_id", kvn_env_get("WORKSTATION_ID").c_str());
         kvn_cfg_id_set_str(root, "job_id", made.id.c_str());
     });
     change(kvn_cfg_gen_job_files_path(made.capture.c_str(), "job"),
            [&](kvn_cfg_item &root) { kvn_cfg_id_set_str(root, "Job.JobId", made.id.c_str()); });
+    // With another id it is a second job: what the first one has finalized, as the logs tell, is not its own.
+    if (const std::string logs = gen_path({made.capture, "log"});
+        first != made.id && clv_exists(logs.c_str()) && del_dir(logs.c_str()) != 0)
+        return failed(lang_get_string("job", "ERROR: Import job"));
     if (replace_files(texts) != REPLACE_OK)
         return failed(lang_get_string("job", "ERROR: open job-index file"));
     for (const auto &[path, text] : texts)

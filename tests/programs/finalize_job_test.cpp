@@ -12,6 +12,7 @@
 #include "imgmng/img_page.h"
 #include "imgmng/img_transaction.h"
 #include "job/custom_format.h"
+#include "job/job_exchange.h"
 #include "job/job_names.h"
 #include "platform/data_path.h"
 #include "platform/process.h"
@@ -1030,6 +1031,26 @@ TEST_F(finalize_job, what_another_job_of_the_same_name_has_made_is_not_written_o
         home.file("second", "");
     }
     EXPECT_EQ(read_text(home / "out/Deeds/Deeds-0001.jpg"), "of the other");
+}
+
+// Its pages may have been changed, or deleted, since it was copied.
+TEST_F(finalize_job, a_copy_of_a_job_does_not_replace_what_that_has_made)
+{
+    make_pages(1);
+    activate({"image"});
+    build();
+    global_prop.no_ask = true;
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    finalize_queue().clear();
+
+    KVN_ENV.path_drx_jobs = home.path();
+    home.file("c/job/job-info", "");
+    job_place copy;
+    ASSERT_EQ(job_export({"17", job(), home / "c"}, home / "stick"), "");
+    ASSERT_EQ(job_import(home / "stick/17", home / "copies", copy), "");
+    ASSERT_EQ(clv_finalize_job(copy.pointer.c_str(), 0, false), FINALIZE_JOB_QUEUED);
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR) << read_text(copy.capture + "/log/exec.log");
 }
 
 // Pages have left the job, and it has got another name.
