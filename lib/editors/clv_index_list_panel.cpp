@@ -1,5 +1,6 @@
 #include "editors/clv_index_list_panel.h"
 
+#include "dialog/entry_text.h"
 #include "dialog/file_sel.h"
 #include "dialog/search_table.h"
 #include "dialog/table_menu.h"
@@ -173,7 +174,7 @@ void clv_index_list_panel::add_literal()
         const std::string folder = dir_sel(self, lang_get_string("index-list", "Select directory"), nullptr);
         if (folder.empty())
             return;
-        gtk_entry_set_text(GTK_ENTRY(literal), folder.c_str());
+        entry_set_text(literal, folder);
         gtk_widget_grab_focus(literal);
     });
 }
@@ -330,7 +331,7 @@ std::optional<clv_index_entry> clv_index_list_get_entry(GtkWidget *panel)
         }
         return entry;
     }
-    entry.var = gtk_entry_get_text(GTK_ENTRY(self.literal));
+    entry.var = entry_text(self.literal);
     if (self.policy & INDEX_LIST_DIRECTORY) // in any other text a '\\' is one
         entry.var = clv_path_to_unix(entry.var);
     if (entry.var.empty())

@@ -1,6 +1,7 @@
 #include "editors/clv_index_list_panel.h"
 
 #include "dialog/user.h"
+#include "temp_folder.h"
 
 #include <gmock/gmock.h>
 
@@ -146,6 +147,20 @@ TEST_F(clv_index_list_panel, takes_a_text_in_place_of_a_variable)
     EXPECT_EQ(typed->var, "scans/2026");
     EXPECT_EQ(typed->data_typ, INDEX_TEXT);
     EXPECT_FALSE(clv_index_list_get_entry(panel)) << "it has been given";
+}
+
+TEST_F(clv_index_list_panel, takes_a_folder_that_is_named_in_latin_1)
+{
+    const temp_folder disk;
+    const std::filesystem::path old = disk / "M\xfcller";
+    std::filesystem::create_directory(old);
+    clv_index_list_set_policy(panel, INDEX_LIST_DIRECTORY);
+    show({});
+    const user chooses([&](GtkWidget *chooser) { choose_file(chooser, old); });
+    gtk_button_clicked(GTK_BUTTON(find_button(panel, "Browse")));
+    const auto chosen = clv_index_list_get_entry(panel);
+    ASSERT_TRUE(chosen);
+    EXPECT_EQ(chosen->var, old.string());
 }
 
 TEST_F(clv_index_list_panel, offers_in_its_menu_what_the_owner_does)
