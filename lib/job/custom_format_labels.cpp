@@ -14,6 +14,7 @@ std::vector<custom_label> custom_magick_get_trans_table(const custom_intermediat
         {"fileformat:none", lang_get_string("setting", "No image file")},
         {"fileformat:pdf", lang_get_string("setting", "PDF")},
         {"fileformat:bmp", lang_get_string("setting", "BMP: Windows 95/NT4 and newer format.")},
+        {"fileformat:png", lang_get_string("setting", "PNG")},
         {"fileformat:gif", lang_get_string("setting", "GIF")},
         {"fileformat:vips", lang_get_string("setting", "VIPS")},
         {"fileformat:jpeg", lang_get_string("setting", "JPEG")},

@@ -354,7 +354,8 @@ bool custom_format_is_name(std::string_view text)
 
 std::span<const custom_setting> custom_magick_settings() { return SETTINGS; }
 
-std::string custom_magick_get_par(const custom_intermediates &sources, const std::string &directory)
+std::string custom_magick_get_par(const custom_intermediates &sources, const std::string &directory,
+                                  std::string_view file_format)
 {
     constexpr const char *TYPE_WORDS[] = {"enum", "range", "string", "separator"};
     std::string text;
@@ -366,6 +367,8 @@ std::string custom_magick_get_par(const custom_intermediates &sources, const std
             text += joined(min_lex_split_str_by_sep(row.choices, ' '));
         if (row.type == RANGE)
             text += ' ' + std::to_string(row.min) + ' ' + std::to_string(row.max);
+        if (name == "fileformat")
+            text += ' ' + choice(FILE_FORMATS, file_format);
         if (name == "image_src")
             for (const custom_intermediate &other : sources)
                 text += ' ' + source_of(other);

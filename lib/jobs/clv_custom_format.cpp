@@ -13,6 +13,7 @@
 #include "foundation/lang.h"
 #include "job/custom_format.h"
 #include "job/image_files_misc.h"
+#include "parameters/drx_par_str.h"
 #include "settings/clv_parbox.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -117,7 +118,8 @@ void clv_custom_format::build(const std::string &values)
     for (const custom_label &row : custom_magick_get_trans_table(format.sources))
         settings_translation_table_add(*labels, 0, row.key, row.label);
     clv_parbox_set_trans_table(parbox, labels);
-    clv_parbox_set(parbox, custom_magick_get_par(format.sources, format.job_path).c_str(),
+    const std::string kind = drx_par_str_get_par(values.c_str(), "fileformat").value_or("");
+    clv_parbox_set(parbox, custom_magick_get_par(format.sources, format.job_path, kind).c_str(),
                    custom_magick_get_layout().c_str(), custom_magick_get_check().c_str());
     clv_parbox_set_par_str(parbox, values.c_str());
     clv_parbox_set_undo(parbox, true);

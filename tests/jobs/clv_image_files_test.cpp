@@ -2,6 +2,7 @@
 
 #include "dialog/user.h"
 #include "editors/clv_index_entry.h"
+#include "job/custom_format.h"
 #include "job/job_names.h"
 #include "jobs/clv_custom_format.h"
 #include "jobs/index_script.h"
@@ -154,6 +155,22 @@ TEST_F(image_files_page, formats_are_copied_and_edited_without_losing_choices)
     toggle("Web");
     ASSERT_EQ(clv_image_files_save(page, files.path()), 0);
     EXPECT_EQ(job_names_write(files.path(), index_script_read(files.path())), "");
+}
+
+TEST_F(image_files_page, a_format_stays_of_a_kind_that_is_no_longer_offered)
+{
+    for (const char *const kind : {"fileformat:png", "fileformat:copy"}) {
+        const std::string file = files.file("image-formats/older.image-format");
+        ASSERT_EQ(custom_magick_save_format(file.c_str(), {.settings = kind, .prefix = "older"}), 0);
+        GtkWidget *const editor = clv_custom_format_new(
+            {.job_path = files.path(), .file = "older.image-format", .location = FORMAT_JOB, .sources = {}});
+        const user saves([](GtkWidget *dialog) {
+            clv_custom_format_set_par(dialog, "custom_format_label", "Renamed");
+            gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Save")));
+        });
+        EXPECT_EQ(clv_dialog_run_with_toplevel(editor, window, true), 0);
+        EXPECT_THAT(read_text(file), AllOf(HasSubstr("Renamed"), HasSubstr(kind)));
+    }
 }
 
 TEST_F(image_files_page, a_format_is_saved_without_errors_or_not_at_all)
