@@ -119,7 +119,7 @@ int find(const cfg_choice &choice, const std::string &value)
 {
     const std::string wanted = clv_del_cmp_file_ext(value, "lang");
     for (size_t i = 0; !value.empty() && i < choice.rows.size(); ++i)
-        if (choice.rows[i].value == wanted)
+        if (clv_del_cmp_file_ext(choice.rows[i].value, "lang") == wanted)
             return static_cast<int>(i);
     return -1;
 }

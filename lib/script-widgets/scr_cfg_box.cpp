@@ -88,8 +88,8 @@ void send(GtkWidget *box, const std::string &signal, signal_record record = {})
 
 bool takes_focus(GtkWidget *row)
 {
-    const scr_cfg &cfg = scr_cfg_get(row);
-    return cfg.typ != CFG_SEPARATOR && cfg.editable && gtk_widget_get_visible(row);
+    GtkWidget *const entry = scr_cfg_get(row).entry;
+    return entry && gtk_widget_get_sensitive(entry) && gtk_widget_get_visible(row);
 }
 
 // The first row to type into: one that asks for the focus, else the first that can be edited.

@@ -146,10 +146,12 @@ TEST(cfg_combo, an_unknown_value_gives_way_to_the_default)
     cfg_form form(R"(item cfg_combo "A" { var = "A"; default_value = "2";
         item cfg_combo_entry { label = "One"; value = "1"; data = "first %s;"; code = "c1"; }
         item cfg_combo_entry { label = "Two"; value = "2"; }
-        item cfg_combo_entry { label = "Three"; value = "3"; } })");
+        item cfg_combo_entry { label = "Three"; value = "3"; }
+        item cfg_combo_entry { label = "Four"; value = "4.lang"; } })");
     GtkWidget *combo = form.at("A").entry;
     for (const auto &[text, label] : {std::pair("string \"A\" \"3\"", "Three"),
                                       {"string \"A\" \"9\"", "Two"},
+                                      {"string \"A\" \"4.lang\"", "Four"},
                                       {"string \"A\" \"1\"", "One"},
                                       {"", "Two"}}) {
         form.open(text);

@@ -174,6 +174,7 @@ TEST(scr_cfg_box, the_focus_goes_where_the_next_key_belongs)
         item cfg_entry "First" { var = "A"; length = 4; }
         item cfg_separator "line" { }
         item cfg_entry "Hidden" { var = "H"; visible_mask = 0; }
+        item cfg_counter "Counter" { var = "C"; element = 5; editable = 1; }
         item cfg_entry "Second" { var = "B"; }
     )");
     form.open("");
