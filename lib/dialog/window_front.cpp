@@ -34,6 +34,18 @@ GtkWidget *to_stand_above(GtkWidget *window)
     return found == shown.rend() ? nullptr : *found;
 }
 
+constexpr char LIFTED[] = "kvn-lifted"; // it is modal only to have its keys above another one
+
+// Or is one: its keys are no commands for the pages.
+bool stands_above_question(GtkWindow *window)
+{
+    for (; window; window = gtk_window_get_transient_for(window))
+        if (gtk_window_get_modal(window) && !g_object_get_data(G_OBJECT(window), LIFTED) &&
+            !std::ranges::count(full_screens, GTK_WIDGET(window)))
+            return true;
+    return false;
+}
+
 void put_in_front(GtkWidget *window)
 {
     GtkWidget *const below = to_stand_above(window);
@@ -49,8 +61,11 @@ void put_in_front(GtkWidget *window)
                   gtk_window_set_transient_for(
                       top, its && !is_over(*its) ? own : gtk_window_get_transient_for(GTK_WINDOW(below)));
                   gtk_window_set_modal(top, was_modal);
+                  g_object_set_data(G_OBJECT(top), LIFTED, nullptr);
                   put_in_front(window); // another one may still wait
               }));
+    if (!gtk_window_get_modal(top))
+        g_object_set_data(G_OBJECT(top), LIFTED, top);
     gtk_window_set_transient_for(top, GTK_WINDOW(below));
     gtk_window_set_modal(top, TRUE);
 }
@@ -141,7 +156,7 @@ void window_front_init()
     };
     static const auto press_key = klass->key_press_event;
     klass->key_press_event = [](GtkWidget *window, GdkEventKey *key) -> gboolean {
-        return press_key(window, key) || (window_unused_key && !gtk_window_get_modal(GTK_WINDOW(window)) &&
+        return press_key(window, key) || (window_unused_key && !stands_above_question(GTK_WINDOW(window)) &&
                                           window_unused_key(window, *key));
     };
 }

@@ -4,6 +4,7 @@
 #include "dialog/clv_ask.h"
 
 #include <gtest/gtest.h>
+#include <utility>
 
 // Which window lies in front is up to the window manager: these run under one.
 
@@ -50,6 +51,18 @@ TEST(window_front, what_opens_is_seen_above_a_page_on_the_whole_screen)
     window_present(open_before);
     EXPECT_TRUE(manager.comes_to_front(open_before));
     EXPECT_EQ(gtk_grab_get_current(), open_before);
+    int given_on = 0;
+    const auto before =
+        std::exchange(window_unused_key, [&](GtkWidget *, GdkEventKey &) { return ++given_on > 0; });
+    press(open_before, GDK_KEY_F9);
+    EXPECT_EQ(given_on, 1) << "Alt+1 scans beside it, as without the whole screen";
+    user asked([&](GtkWidget *question) {
+        press(question, GDK_KEY_F9);
+        EXPECT_EQ(given_on, 1);
+        press(question, GDK_KEY_Return);
+    });
+    EXPECT_TRUE(clv_yes_no(open_before, "Save?", {.return_means_yes = true}));
+    window_unused_key = before;
     gtk_widget_destroy(open_before);
 
     gtk_widget_destroy(page);
