@@ -204,7 +204,7 @@ private:
         add(postfix_, format, "  __%s_finalize_create_postfix__();\n");
         add(commands_, format, "  __%s_gen_page_finalize_cmds__();\n");
         if (!format.multipage) {
-            add(commands_, format, "  __%s_gen_file_check__();\n");
+            add(file_checks_, format, "  __%s_gen_file_check__();\n");
             add(path_checks_, format, "  __%s_gen_path_check_list__();\n");
         }
     }

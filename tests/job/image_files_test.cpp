@@ -241,8 +241,8 @@ TEST_F(job_formats, custom_formats_bring_their_functions)
     ASSERT_EQ(clv_image_files_get_function_list(files, list), 0);
     EXPECT_THAT(body(list, "__x_gen_page_file_names__"), HasSubstr("strcpy      (x_ext, \"jpg\");"));
     EXPECT_EQ(body(list, "__custom_format_init__"), "  __x_init__();\n");
-    EXPECT_EQ(body(list, "__func_output_finalize_cmds__"),
-              "  __x_gen_page_finalize_cmds__();\n  __x_gen_file_check__();\n ");
+    EXPECT_EQ(body(list, "__func_output_finalize_cmds__"), "  __x_gen_page_finalize_cmds__();\n ");
+    EXPECT_EQ(body(list, "__func_generate_file_check_list__"), "  __x_gen_file_check__();\n");
     EXPECT_THAT(
         body(list, "__func_generate_path_check_list__"),
         testing::StartsWith("  __x_gen_path_check_list__();\n  __append_path_check_list__(image_path);\n"));

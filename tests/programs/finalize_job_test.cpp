@@ -882,6 +882,33 @@ TEST_F(finalize_job, a_job_that_makes_nothing_says_so_and_keeps_its_pages)
     EXPECT_TRUE(exists("c/images/0000/0002") && exists("17.kvn-job"));
 }
 
+// "Merge" could only fail.
+TEST_F(finalize_job, files_can_be_added_only_where_those_of_a_custom_format_have_other_names)
+{
+    make_pages(1);
+    std::filesystem::create_directory(folder / "image-formats");
+    ASSERT_EQ(custom_magick_save_format((folder / "image-formats/picture.image-format").c_str(),
+                                        {.settings = "fileformat:png", .prefix = "picture"}),
+              0);
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    activate({"picture"});
+    build();
+    std::filesystem::create_directories(home / "out/Deeds");
+    for (const bool is_free : {true, false}) {
+        home.file(is_free ? "out/Deeds/Deeds-0007.png" : "out/Deeds/Deeds-0001.png", "of somebody");
+        std::optional<bool> offered;
+        finalize_talk talk;
+        talk.directories_exist = [&](const std::vector<std::string> &, const std::vector<std::string> &,
+                                     bool can_merge) {
+            offered = can_merge;
+            return ANSWER_CANCEL;
+        };
+        finalize_talk_set(talk);
+        EXPECT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_FAILED);
+        EXPECT_EQ(offered, is_free);
+    }
+}
+
 TEST_F(finalize_job, files_that_another_job_wrote_while_this_one_waited_stay)
 {
     make_pages(2);
