@@ -194,7 +194,12 @@ int go_to_image(clv_img_mng &self, const script_signal_call &call)
             clv_hotkey_misc_get_integer(self.self, lang_get_string("hotkey", "Please enter image position"),
                                         1, self.count(), self.position)
                 .value_or(0);
-    return wanted > 0 ? int{!self.leaf(wanted)} : SIGNAL_GIVEN_UP;
+    if (wanted <= 0)
+        return SIGNAL_GIVEN_UP;
+    if (!self.leaf(wanted))
+        return 1;
+    // The last one is on show then, which a script must not take for the one that it has meant.
+    return wanted > self.count() ? signal_fails("there are not so many pages") : 0;
 }
 
 int move_list(clv_img_mng &self, const script_signal_call &call)

@@ -63,6 +63,8 @@ TEST_F(image_manager, goes_to_a_page_by_its_number)
     });
     EXPECT_EQ(kvn_script_signal_send("signal-img-mng-goto-image"), 0);
     EXPECT_EQ(at(), 3);
+    EXPECT_NE(kvn_script_signal_send("signal-img-mng-goto-image", "pos=8"), 0) << "there are seven";
+    EXPECT_EQ(at(), 7);
 }
 
 TEST_F(image_manager, goes_to_the_pages_of_its_strip)
