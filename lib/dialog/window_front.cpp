@@ -115,6 +115,11 @@ void window_fill_screen(GtkWidget *window, GtkWidget *widget)
     on_signal(window, "destroy", [window] { std::erase(full_screens, window); });
 }
 
+bool window_shares_keys(GtkWidget *window)
+{
+    return g_object_get_data(G_OBJECT(window), LIFTED) && !stands_above_question(GTK_WINDOW(window));
+}
+
 void window_present(GtkWidget *window)
 {
     gtk_window_set_focus_on_map(GTK_WINDOW(window), TRUE); // it may have come by itself before

@@ -13,6 +13,10 @@ void window_fill_screen(GtkWidget *window, GtkWidget *widget);
 // front, above what has opened since, too.
 void window_present(GtkWidget *window);
 
+// It has all keys and clicks only because it stands above a page on the whole screen: nobody is asked
+// anything.
+bool window_shares_keys(GtkWidget *window);
+
 // Brings it to the front with the keyboard, also while the user works in another program.
 void window_to_front(GtkWidget *window);
 

@@ -62,9 +62,10 @@ unsigned what_runs()
 // Keys go to the window that asks; a pedal knows no window, and has to wait, too.
 bool is_asked()
 {
-    GtkWidget *const asking = gtk_grab_get_current();
-    return asking && std::ranges::find(listeners, gtk_widget_get_toplevel(asking), &listening::window) ==
-                         listeners.end();
+    GtkWidget *const grab = gtk_grab_get_current(), *const asking =
+                                                        grab ? gtk_widget_get_toplevel(grab) : grab;
+    return asking && !window_shares_keys(asking) &&
+           std::ranges::find(listeners, asking, &listening::window) == listeners.end();
 }
 
 // The buttons that a hotkey presses follow the state, which changes a moment after the scan has ended.

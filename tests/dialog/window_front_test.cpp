@@ -51,6 +51,7 @@ TEST(window_front, what_opens_is_seen_above_a_page_on_the_whole_screen)
     window_present(open_before);
     EXPECT_TRUE(manager.comes_to_front(open_before));
     EXPECT_EQ(gtk_grab_get_current(), open_before);
+    EXPECT_TRUE(window_shares_keys(open_before));
     int given_on = 0;
     const auto before =
         std::exchange(window_unused_key, [&](GtkWidget *, GdkEventKey &) { return ++given_on > 0; });
@@ -113,6 +114,7 @@ TEST(window_front, what_stays_open_has_its_keys_also_when_it_comes_above_a_quest
         tool = new_window();
         EXPECT_TRUE(manager.comes_to_front(tool));
         EXPECT_EQ(gtk_grab_get_current(), tool);
+        EXPECT_FALSE(window_shares_keys(tool));
         GtkWidget *const news = gtk_window_new(GTK_WINDOW_TOPLEVEL);
         gtk_window_set_focus_on_map(GTK_WINDOW(news), FALSE);
         gtk_widget_show(news);
