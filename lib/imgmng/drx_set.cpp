@@ -10,8 +10,6 @@
 namespace
 {
 
-constexpr size_t MOST_FILLS = 100;
-
 struct area_row {
     const char *prefix; // before "x", "y", "w" and "h"
     drx_area &(*area)(drx_set &set);
@@ -64,8 +62,8 @@ void set_value(drx_set &set, const std::string &name, const std::string &value)
         set.function = value;
     else if (is("fill_color"))
         set.fill.back().color = value;
-    else if (is("fill_next")) // what comes behind the last one has no effect
-        set.fill.size() <= MOST_FILLS ? void(set.fill.emplace_back()) : void(set.fill.back() = {});
+    else if (is("fill_next"))
+        set.fill.emplace_back();
     else if (is("rectify_next"))
         set.rectify_count = std::min(set.rectify_count + 1, set.rectify.size());
     else if (is("rotation"))

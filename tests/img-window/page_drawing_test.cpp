@@ -190,6 +190,22 @@ TEST_F(drawn_pages, the_file_shows_what_the_screen_showed)
     }
 }
 
+TEST_F(drawn_pages, a_page_full_of_names_is_covered_to_the_last_one)
+{
+    ASSERT_EQ(put({{240, 160}}), 1u);
+    settle();
+    clv_img_mng_move_goto(manager, 8);
+    settle();
+    std::string bars = "size fit=2 w=240 h=160;";
+    for (int y = 0; y < 160; ++y)
+        bars += "tool fill x=0 y=" + std::to_string(y) + " w=240 h=1 color=#000000;";
+    draw(bars);
+    close();
+    open(8);
+    do_tool("apply");
+    EXPECT_EQ(std::ranges::count(load(at_slot()).pixels, '\0'), 240 * 160);
+}
+
 // A frame cannot follow a slant, but what is covered stays so, whether the page was turned before or with it.
 TEST_F(drawn_pages, a_straightened_page_is_one_page_on_which_the_name_stays_covered)
 {
