@@ -65,6 +65,15 @@ int dialog_get_combo_x_size() { return scaled(140); }
 
 int dialog_get_button_x_size() { return scaled(160); }
 
+void combo_open_by_keys(GtkWidget *combo)
+{
+    const auto open = [](GtkComboBox *self, GtkScrollType) {
+        g_signal_stop_emission_by_name(self, "move-active");
+        gtk_combo_box_popup(self);
+    };
+    g_signal_connect(combo, "move-active", G_CALLBACK(+open), nullptr);
+}
+
 void widget_at_least(GtkWidget *widget, int width, int height)
 {
     const auto grow = [](GtkWidget *, GtkRequisition *size, gpointer minimum) {

@@ -19,6 +19,8 @@ int dialog_get_button_x_size();
 // For what has a text: it grows where a translation needs more.
 void widget_at_least(GtkWidget *widget, int width, int height = 0);
 int text_width(GtkWidget *widget, const char *text); // in pixels, as it would show it
+// For a combo whose choices act at once: its keys open the list, else each row on the way would be a choice.
+void combo_open_by_keys(GtkWidget *combo);
 
 GtkWidget *clv_dialog_add_widget(GtkWidget *dialog, GtkWidget *box, GtkWidget *widget, const char *caption);
 GtkWidget *clv_dialog_add_label(GtkWidget *dialog, GtkWidget *box, const char *caption, const char *text,

@@ -2,6 +2,7 @@
 
 #include "config/share_list.h"
 #include "dialog/clv_status.h"
+#include "dialog/dialog_rows.h"
 #include "dialog/widget_class.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -18,7 +19,6 @@
 #include "view/clv_user_format.h"
 
 #include <algorithm>
-#include <gdk/gdkkeysyms.h>
 
 namespace
 {
@@ -41,13 +41,7 @@ public:
             gui_post([later = hold_widget(combo)] {}); // GTK goes on with it after this
             choose(std::string(rows[static_cast<size_t>(row)].id));
         });
-        // Each row on the way to the wanted one would be a choice: the arrows open the list.
-        on_event(combo, "key-press-event", [this](GdkEvent *event) {
-            const bool opens = event->key.keyval == GDK_KEY_Up || event->key.keyval == GDK_KEY_Down;
-            if (opens)
-                gtk_combo_box_popup(GTK_COMBO_BOX(combo));
-            return opens;
-        });
+        combo_open_by_keys(combo);
         kvn_script_signal_follow(self, {{"signal-script-user-changed", [this] { update(); }}});
     }
     virtual ~chooser() = default;

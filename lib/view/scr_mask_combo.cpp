@@ -1,5 +1,6 @@
 #include "view/scr_mask_combo.h"
 
+#include "dialog/dialog_rows.h"
 #include "foundation/lang.h"
 #include "masks/mask_file.h"
 #include "scanner/drx_encode.h"
@@ -42,6 +43,7 @@ scr_mask_combo::scr_mask_combo(GtkWidget *its_self) : self(its_self)
     gtk_widget_show(combo);
     gtk_widget_show(save_button);
 
+    combo_open_by_keys(combo);
     on_signal(combo, "changed", [this] { choose(); });
     on_signal(combo, "notify::popup-shown", [this] { tell_activity(); });
     on_signal(save_button, "clicked", [this] { save(); });

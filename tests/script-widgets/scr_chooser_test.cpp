@@ -149,12 +149,14 @@ TEST_F(scr_chooser, a_view_is_listed_once_and_holds_from_now_on)
     EXPECT_EQ(chosen(window.at("a")), "Standard");
     gtk_widget_show_all(window.window);
     gtk_widget_child_focus(window.at("a"), GTK_DIR_TAB_FORWARD);
-    press(window.window, GDK_KEY_Down); // opens the list; the row on the way is no choice
-    EXPECT_EQ(chosen(window.at("a")), "Standard");
-    gboolean is_open = FALSE;
-    g_object_get(list_of(window.at("a")), "popup-shown", &is_open, nullptr);
-    EXPECT_TRUE(is_open);
-    gtk_combo_box_popdown(list_of(window.at("a")));
+    for (const guint key : {GDK_KEY_Down, GDK_KEY_End}) { // opens the list; a row on the way is no choice
+        press(window.window, key);
+        EXPECT_EQ(chosen(window.at("a")), "Standard");
+        gboolean is_open = FALSE;
+        g_object_get(list_of(window.at("a")), "popup-shown", &is_open, nullptr);
+        EXPECT_TRUE(is_open) << key;
+        gtk_combo_box_popdown(list_of(window.at("a")));
+    }
     gtk_combo_box_set_active(list_of(window.at("a")), 1);
     EXPECT_EQ(kvn_env_get("USER_VIEW"), "wide");
     EXPECT_EQ(KVN_ENV.view.active, shipped / "wide");

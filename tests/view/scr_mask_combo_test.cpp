@@ -45,6 +45,11 @@ TEST(scr_mask_combo, a_choice_is_sent_and_the_next_one_offered)
         find_widget(window.at("m"), [](GtkWidget *one) { return bool(GTK_IS_COMBO_BOX(one)); });
     EXPECT_THAT(rows(combo), ElementsAre("Select mask", "Clear mask", "Plates & maps"));
 
+    gtk_widget_child_focus(window.at("m"), GTK_DIR_TAB_FORWARD);
+    press(window.window, GDK_KEY_Down); // "Clear mask" is only on the way
+    EXPECT_EQ(window.take(), "");
+    gtk_combo_box_popdown(GTK_COMBO_BOX(combo));
+
     int activity = 0;
     on_signal(window.at("m"), "activity", [&] { ++activity; });
     gtk_combo_box_set_active(GTK_COMBO_BOX(combo), 2);
