@@ -1,5 +1,6 @@
 #include "imgmng/img_current.h"
 
+#include "imgmng/img_position.h"
 #include "scan/img_list.h"
 
 #include <algorithm>
@@ -34,9 +35,9 @@ img_place img_current::beside(int slot) const
 img_place img_current::replacing(int slot) const
 {
     if (slot <= 0)
-        return {.mode = PUT_REPLACE, .slots = slots_};
+        return {.mode = PUT_REPLACE, .changes = changes_};
     const auto entry = img_list_record<img_list_entry>(file_list_get_data(*list_, slot));
-    return {.mode = PUT_REPLACE, .slot = slot, .brought_by = entry.brought_by, .slots = slots_};
+    return {.mode = PUT_REPLACE, .slot = slot, .brought_by = entry.brought_by, .changes = changes_};
 }
 
 img_place img_current::next(int mode) const
@@ -52,7 +53,7 @@ img_place img_current::next(int mode) const
         return {.mode = how, .slot = page_};
     img_place place = !replaces || !newest_ ? replacing(page_) : waits_ ? replacing(newest_) : following_;
     while (replaces && works_ && replaced_.contains(place.slot))
-        place = replacing(file_list_next_among(*list_, place.slot, slots_));
+        place = replacing(img_next_older(*list_, place.slot, changes_));
     return place;
 }
 
@@ -75,7 +76,7 @@ void img_current::changed(int slot, int mode, int pages)
     gap_.reset();
     works_ = false;
     newest_ = slot;
-    following_ = replacing(file_list_next_among(*list_, slot, slots_));
+    following_ = replacing(img_next_older(*list_, slot, changes_));
     waits_ = !mode;
     if (!page_ || std::chrono::steady_clock::now() >= works_until_)
         page_ = slot;
@@ -110,7 +111,7 @@ void img_current::remove(int slot, int behind)
 void img_current::begin()
 {
     newest_ = 0;
-    slots_ = list_ ? file_list_get_head(*list_).count : 0;
+    changes_ = list_ ? img_list_record<img_list_head>(file_list_get_head_data(*list_)).trans_count : 0;
 }
 
 void img_current::turn_to(int slot, bool works)

@@ -54,10 +54,10 @@ private:
     mutable std::mutex mutex_; // of all that follows
     int mode_ = PUT_APPEND;
     int page_ = 0, chosen_ = 0;
-    int newest_ = 0;      // the page that came last, until somebody turns to another one
-    img_place following_; // PUT_REPLACE goes on with this one
-    int slots_ = 0;       // of the list when he turned to a page: those that have come since are not replaced
-    bool waits_ = false;  // it is a place holder: the next scan replaces it
+    int newest_ = 0;         // the page that came last, until somebody turns to another one
+    img_place following_;    // PUT_REPLACE goes on with this one
+    int changes_ = 0;        // of the job when he turned to a page: pictures that have come since stay
+    bool waits_ = false;     // it is a place holder: the next scan replaces it
     std::set<int> replaced_; // have got other pictures since PUT_REPLACE was set
     bool works_ = false;     // at one of those
     struct gap {

@@ -28,7 +28,9 @@ struct img_place {
     bool before = false;                // the first page that is inserted goes before that one
     bool asks = false;                  // the user says whether it does: no page could go first otherwise
     std::optional<int> brought_by = {}; // PUT_REPLACE: only this picture goes, see img_seen
-    int slots = 0; // PUT_REPLACE goes on in the first so many: others have come since. 0: in all
+    // PUT_REPLACE goes on with pictures that were there after so many changes of the job (trans_count):
+    // others have brought theirs since. 0: with all.
+    int changes = 0;
 
     img_seen seen() const { return {slot, brought_by}; }
 };

@@ -1,6 +1,9 @@
 #include "imgmng/img_position.h"
 
 #include "foundation/clv_file.h"
+#include "scan/img_list.h"
+
+#include <cstdlib>
 
 int img_position_of(const img_store &store, int slot, int near)
 {
@@ -16,6 +19,15 @@ int img_position_of(const img_store &store, int slot, int near)
             if (position >= 1 && position <= pages && file_list_nth(list, position) == slot)
                 return position;
     return 0;
+}
+
+int img_next_older(file_list &list, int slot, int changes)
+{
+    do
+        slot = std::max(file_list_next(list, slot), 0);
+    while (slot &&
+           std::abs(img_list_record<img_list_entry>(file_list_get_data(list, slot)).brought_by) > changes);
+    return slot;
 }
 
 std::string img_positions_text(std::vector<int> positions)

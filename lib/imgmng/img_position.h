@@ -29,6 +29,9 @@ constexpr int img_position_near(int position, int pages)
 // `near`.
 int img_position_of(const img_store &store, int slot, int near);
 
+// The next page of the list whose picture was there after so many changes of the job (trans_count), or 0.
+int img_next_older(file_list &list, int slot, int changes);
+
 // "2, 5-7": for the user, who gets no endless list.
 std::string img_positions_text(std::vector<int> positions);
 

@@ -3,6 +3,7 @@
 #include "config/kvn_cfg.h"
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
+#include "imgmng/img_position.h"
 #include "platform/file_turn.h"
 #include "scan/img_msg.h"
 
@@ -77,7 +78,7 @@ std::unique_ptr<img_transaction> img_transaction::begin(std::shared_ptr<img_stor
 img_transaction::img_transaction(std::unique_ptr<img_work> work, const img_place &place)
     : work_(std::move(work)),
       mode_(place.mode),
-      slots_(place.slots ? place.slots : file_list_get_head(work_->list).count),
+      changes_(place.changes ? place.changes : work_->head.trans_count - 1),
       current_(place.slot),
       is_other_(current_ > 0 && !work_->store->has(place.seen()))
 {
@@ -92,7 +93,7 @@ int img_transaction::find_place(bool before, bool is_scanned)
 {
     if (how_ == PUT_REPLACE) {
         const int replaced = images_ == 0 ? current_
-                             : current_   ? file_list_next_among(work_->list, current_, slots_)
+                             : current_   ? img_next_older(work_->list, current_, changes_)
                                           : 0;
         const int sheet = replaced > 0 ? work_->entry(replaced).brought_by : 0;
         const bool stays = std::exchange(is_other_, false);
@@ -424,9 +425,9 @@ int img_transaction::commit()
             img_msg_delete(work->paths.capture, id, "FinalizeExec");
     if (!work->commit(slot_, has_picture_ ? mode_ : 0, images_))
         return 1;
-    next_ = {.mode = mode_, .slot = slot_, .slots = slots_};
+    next_ = {.mode = mode_, .slot = slot_, .changes = changes_};
     if (mode_ == PUT_REPLACE)
-        next_.slot = file_list_next_among(work->list, slot_, slots_);
+        next_.slot = img_next_older(work->list, slot_, changes_);
     if (mode_ == PUT_REPLACE && next_.slot)
         next_.brought_by = work->entry(next_.slot).brought_by;
     return 0;

@@ -97,7 +97,7 @@ private:
     void count(bool placeholder);
 
     std::unique_ptr<img_work> work_;
-    const int mode_, slots_;       // as img_place has them
+    const int mode_, changes_;     // as img_place has them
     int current_;                  // beside or in place of which the next page goes
     bool is_other_;                // and not the one that was meant: it stays
     int how_ = mode_;              // the slot's page comes

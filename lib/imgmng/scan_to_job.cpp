@@ -143,7 +143,7 @@ private:
     int store(int mode, const std::vector<scanned_page> &pages)
     {
         img_place place{.mode = mode, .slot = current_.slot, .brought_by = current_.brought_by};
-        place.slots = target_.place.slots;
+        place.changes = target_.place.changes;
         const auto job = img_transaction::begin(target_.store, place, std::stop_token());
         if (!job || !std::ranges::all_of(pages, [&](const scanned_page &each) { return put(*job, each); }) ||
             job->commit() != 0)

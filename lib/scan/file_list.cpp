@@ -281,14 +281,6 @@ int file_list_next(file_list &list, int slot)
                    [&](list_operation &op) { return slot < 1 ? op.head.first : op.entry(slot).next; });
 }
 
-int file_list_next_among(file_list &list, int slot, int count)
-{
-    do
-        slot = file_list_next(list, slot);
-    while (slot > count);
-    return slot;
-}
-
 int file_list_prev(file_list &list, int slot)
 {
     return attempt("file_list_prev", list, 0, [&](list_operation &op) { return op.entry(slot).prev; });

@@ -91,8 +91,6 @@ int file_list_first(file_list &list);
 int file_list_last(file_list &list);
 int file_list_next(file_list &list, int slot);
 int file_list_prev(file_list &list, int slot);
-// The next one that was there when the file had so many slots (file_list_head::count).
-int file_list_next_among(file_list &list, int slot, int count);
 // The entry itself, or once it is deleted the living one behind which it stood; 0: it was the first. -1 on
 // errors.
 int file_list_stood_behind(file_list &list, int slot);

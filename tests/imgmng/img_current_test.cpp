@@ -1,5 +1,6 @@
 #include "imgmng/img_current.h"
 
+#include "scan/img_list.h"
 #include "temp_folder.h"
 
 #include <gtest/gtest.h>
@@ -13,7 +14,7 @@ namespace
 //     +x +xy +-   a page, a sheet or a place holder comes, where it was told to go
 //     !x          a single scan takes the place of the current page, whatever is set
 //     @x ~x       somebody turns to that page, or to its name
-//     >xe         another program puts page e behind x
+//     >xe *xe     another program puts page e behind x, or in place of it
 //     types       he is at work, while others come; "clicks": for a moment
 //     asks        somebody asks for the next page; "asks:7": program 7 does
 //     :7          program 7 gives a command
@@ -36,7 +37,9 @@ public:
         else if (word[0] == '@' || word[0] == '~')
             current_.turn(slot_of(names), word[0] == '~');
         else if (word[0] == '>')
-            file_list_insert(*list_, slot_of(names.substr(0, 1)), false, names.substr(1));
+            file_list_insert(*list_, slot_of(names.substr(0, 1)), false, new_page(names[1]));
+        else if (word[0] == '*')
+            file_list_set_data(*list_, slot_of(names.substr(0, 1)), new_page(names[1]));
         else if (word[0] == ':')
             current_.follow(unsigned(names[0] - '0'));
         else if (word == "types" || word == "clicks")
@@ -55,7 +58,7 @@ public:
     {
         std::string all;
         file_list_foreach(*list_, 0, [&](int slot, const std::string &data) {
-            all += slot == current_.page() ? '[' + data + ']' : data;
+            all += slot == current_.page() ? '[' + name_of(data) + ']' : name_of(data);
             return 0;
         });
         return all;
@@ -63,15 +66,31 @@ public:
 
 private:
     const temp_folder folder_;
-    const std::shared_ptr<file_list> list_ = file_list_create((folder_ / "list").c_str(), 8, 1);
+    const std::shared_ptr<file_list> list_ =
+        file_list_create((folder_ / "list").c_str(), sizeof(img_list_entry), sizeof(img_list_head));
     img_current current_{list_};
     std::string deleted_;
+
+    static std::string name_of(const std::string &data)
+    {
+        return img_list_text(img_list_record<img_list_entry>(data).image);
+    }
+
+    std::string new_page(char name) const
+    {
+        auto head = img_list_record<img_list_head>(file_list_get_head_data(*list_));
+        img_list_entry entry = {};
+        entry.brought_by = ++head.trans_count;
+        entry.image[0] = name;
+        file_list_set_head_data(*list_, img_list_data(head));
+        return std::string(img_list_data(entry));
+    }
 
     int slot_of(const std::string &name) const
     {
         int found = 0;
         file_list_foreach(*list_, 0, [&](int slot, const std::string &data) {
-            found = data == name ? slot : 0;
+            found = name_of(data) == name ? slot : 0;
             return found;
         });
         return found;
@@ -81,7 +100,7 @@ private:
     {
         const int mode = names == "-" ? 0 : to.mode; // as img_store tells it
         for (const char name : names) {
-            const std::string data(1, name);
+            const std::string data = new_page(name);
             if (to.mode == PUT_REPLACE && to.slot)
                 file_list_set_data(*list_, to.slot, data);
             else if (to.mode == PUT_INSERT && to.slot)
@@ -97,7 +116,7 @@ private:
     void remove()
     {
         const int slot = current_.page(), behind = file_list_prev(*list_, slot);
-        deleted_ = file_list_get_data(*list_, slot);
+        deleted_ = name_of(file_list_get_data(*list_, slot));
         file_list_del(*list_, slot);
         current_.changed(0, 0, 0);
         current_.remove(slot, behind);
@@ -135,6 +154,7 @@ TEST(img_current, knows_the_current_page_and_where_the_next_one_goes)
         {"abcd", "replace @b +x >xe +y +z", "axey[z]"},
         {"ab", "replace @b +x >xe +y", "axe[y]"},
         {"abc", "replace @b >ce +x +y +z", "axye[z]"},
+        {"abcd", "replace @b +x *de +y +z", "axye[z]"},
         // nor does a good one for a page that was deleted
         {"abcd", "replace @b delete +x +y", "ax[y]d"},
         {"abcd", "replace @a delete +x", "[x]bcd"},

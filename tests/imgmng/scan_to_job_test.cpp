@@ -20,9 +20,9 @@ class scan_into_job : public Test
 {
 protected:
     void put(int format) const { put(store, format); }
-    void put(const std::shared_ptr<img_store> &job, int format) const
+    void put(const std::shared_ptr<img_store> &job, int format, const img_place &place = {}) const
     {
-        const auto page = img_transaction::begin(job, PUT_APPEND);
+        const auto page = img_transaction::begin(job, place);
         ASSERT_EQ(page->new_image(format), 0);
         ASSERT_EQ(page->put_data(
                       format == IMG_TYPE_PLACEHOLDER
@@ -139,20 +139,24 @@ TEST_F(scan_into_job, a_place_holder_takes_all_images_of_its_sheet)
     EXPECT_EQ(pages(), "new new old new new ");
 }
 
-TEST_F(scan_into_job, replaces_no_page_that_a_colleague_brings_meanwhile)
+TEST_F(scan_into_job, replaces_no_picture_that_a_colleague_brings_meanwhile)
 {
-    for (int i = 0; i < 3; ++i)
+    for (int i = 0; i < 4; ++i)
         put(IMG_TYPE_JPEG);
     request.count = 3;
-    before_start = [this] { put(img_store_open(folder / "job").store, IMG_TYPE_JPEG); };
-    EXPECT_EQ(scan({.place = {.mode = PUT_REPLACE, .slot = 2, .slots = 3}}), SCAN_TO_JOB_DONE);
-    EXPECT_EQ(pages(), "old new new old new ");
+    before_start = [this] {
+        const auto colleague = img_store_open(folder / "job").store;
+        put(colleague, IMG_TYPE_JPEG);
+        put(colleague, IMG_TYPE_JPEG, {.mode = PUT_REPLACE, .slot = 3});
+    };
+    EXPECT_EQ(scan({.place = {.mode = PUT_REPLACE, .slot = 2, .changes = 4}}), SCAN_TO_JOB_DONE);
+    EXPECT_EQ(pages(), "old new old new old new ");
     const std::string file = folder.file("page.pgm", "P5 2 2 255 aaaa");
     EXPECT_EQ(
-        img_import(store, {.files = {file, file}, .place = {.mode = PUT_REPLACE, .slot = 3, .slots = 3}})
+        img_import(store, {.files = {file, file}, .place = {.mode = PUT_REPLACE, .slot = 4, .changes = 4}})
             .pages,
         2);
-    EXPECT_EQ(pages(), "old new new old new new ");
+    EXPECT_EQ(pages(), "old new old new old new new ");
 }
 
 // The second sheet breaks off at its back. Somebody scans it again, and finds every page once, in order.
