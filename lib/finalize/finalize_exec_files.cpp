@@ -202,24 +202,18 @@ int run::delete_dir(finalize_command &command)
         gives_up_pages_ |= has_pages && is_finished; // an earlier run did
         return 0;
     }
-    if (has_pages) {
-        if (int error = may_give_up_pages(command))
-            return error;
-        if (int error = begin(finalize_journal::REMOVE))
-            return error;
-        if (!std::exchange(gives_up_pages_, true) && !head_.batch_file.empty())
-            sync(); // only the user knows where his batch file writes
-    } else if (finalize_check_finalize_path(directory.c_str()) ||
-               finalize_path_holds(directory, job_.capture_path)) {
+    if (!has_pages && (finalize_check_finalize_path(directory.c_str()) ||
+                       finalize_path_holds(directory, job_.capture_path)))
         return fail(FINALIZE_ERR_DELETE_DIR, command, "not a directory to delete");
-    }
+    if (int error = has_pages ? may_give_up_pages(command) : 0)
+        return error;
     if (int error = begin(finalize_journal::REMOVE))
         return error;
-    std::error_code error;
-    std::filesystem::remove_all(directory, error);
+    if (has_pages && !std::exchange(gives_up_pages_, true) && !head_.batch_file.empty())
+        sync(); // only the user knows where his batch file writes
     journal_.changed(clv_split_path_file(directory).directory);
-    errno = error.value();
-    return error ? fail(FINALIZE_ERR_DELETE_DIR, command, "delete dir") : log_done("delete_dir", directory);
+    return remove_made(directory) ? log_done("delete_dir", directory)
+                                  : fail(FINALIZE_ERR_DELETE_DIR, command, "delete dir");
 }
 
 int run::delete_empty_dir(finalize_command &command)

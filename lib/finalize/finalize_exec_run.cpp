@@ -62,7 +62,7 @@ const run::command_row run::ROWS[] = {
     {CMD_COPY_DIR, IF_MISSING, false, ALONE, &run::copy_dir},
 
     {CMD_CREATE_DIR, IF_MISSING, true, ALONE, &run::create_dir},
-    {CMD_DELETE_DIR, SKIP, true, ALONE, &run::delete_dir},
+    {CMD_DELETE_DIR, AGAIN, true, ALONE, &run::delete_dir},
     {CMD_DELETE_EMPTY_DIR, SKIP, true, ALONE, &run::delete_empty_dir},
     {CMD_DELETE_DST_DIR, SKIP, true, ALONE, &run::clean_dst_dir},
     {CMD_CLEAN_DST_DIR, SKIP, true, ALONE, &run::clean_dst_dir},
@@ -392,7 +392,7 @@ int run::perform_one(const command_row &row, finalize_command &command)
 bool run::must_run_again(const command_row &row, const finalize_command &command)
 {
     if (row.when_finished != IF_MISSING)
-        return row.when_finished == AGAIN || row.word == CMD_DELETE_DIR;
+        return row.when_finished == AGAIN;
     switch (past_.fate_of(command, [this](const std::string &path) {
         const finalize_maker maker = finalize_maker_of(path, job_);
         return maker == MAKER_ANOTHER || maker == MAKER_NAMED || !clv_exists(path.c_str());
