@@ -182,9 +182,7 @@ int run::call(finalize_command &command)
         return last.stopped ? last.stopped : report(command, last, files);
     keep_output_of(call, false);
 
-    if (int error = page_.is_beside_others() ? journal_.begin_beside({})
-                    : ends_group_beside      ? begin(finalize_journal::CREATE)
-                                             : 0)
+    if (int error = journal_.begin_beside({})) // the group may have ended meanwhile
         return error;
     for (const std::string &output : told.outputs)
         if (std::ranges::find(call.outputs, output) != call.outputs.end())

@@ -48,6 +48,11 @@ bool is_before(const std::timespec &a, const std::timespec &b)
     return std::pair(a.tv_sec, a.tv_nsec) < std::pair(b.tv_sec, b.tv_nsec);
 }
 
+int failure_of(finalize_journal::kind kind)
+{
+    return kind == finalize_journal::MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
+}
+
 // No folder can take the place of another one that holds something.
 bool change_places(const std::string &a, const std::string &b)
 {
@@ -119,23 +124,23 @@ bool finalize_journal::writes_over(const std::vector<std::string> &outputs) cons
     });
 }
 
-int finalize_journal::begin(kind next, const std::vector<std::string> &outputs)
+int finalize_journal::enter_group(kind next, bool needs_new)
 {
-    const bool ends = failed_ || (kind_ != NONE && kind_ != next) || !waiting_.empty();
-    if (int error = ends || writes_over(outputs) ? settle() : 0)
+    if (int error = failed_ || needs_new || (kind_ != NONE && kind_ != next) ? settle() : 0)
         return error;
     kind_ = next;
     return 0;
 }
 
+int finalize_journal::begin(kind next, const std::vector<std::string> &outputs)
+{
+    return enter_group(next, !waiting_.empty() || writes_over(outputs));
+}
+
 int finalize_journal::begin_beside(const std::vector<std::string> &files)
 {
-    const bool ends = failed_ || (kind_ != NONE && kind_ != CREATE) ||
-                      std::ranges::any_of(files, [this](const std::string &file) { return awaits(file); });
-    if (int error = ends ? settle() : 0)
-        return error;
-    kind_ = CREATE;
-    return 0;
+    return enter_group(CREATE,
+                       std::ranges::any_of(files, [this](const std::string &file) { return awaits(file); }));
 }
 
 bool finalize_journal::may_end_beside(const std::vector<std::string> &reads,
@@ -191,12 +196,9 @@ void finalize_journal::find_new_files(const std::string &directory, std::timespe
 int finalize_journal::begin_file(kind next, const std::string &from, const std::string &to)
 {
     if (write_protected(to.c_str()))
-        return next == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
-    const bool meets_another = waiting_names_.contains(from) || waiting_names_.contains(to) ||
-                               (used_.contains(to) && clv_exists(to.c_str()));
-    if (int error = (kind_ != NONE && kind_ != next) || meets_another ? settle() : 0)
+        return failure_of(next);
+    if (int error = enter_group(next, awaits(from) || awaits(to) || writes_over({to})))
         return error;
-    kind_ = next;
     used(from);
     return 0;
 }
@@ -216,7 +218,7 @@ int finalize_journal::copy(const kvn_copy &page)
 int finalize_journal::copy_now(const kvn_copy &page)
 {
     const int error = begin_file(CREATE, page.source, page.destination);
-    return error ? error : write_copy(page, false);
+    return error ? error : write_copy(page);
 }
 
 int finalize_journal::move(const std::string &from, const std::string &to)
@@ -225,18 +227,18 @@ int finalize_journal::move(const std::string &from, const std::string &to)
         return error;
     waiting_names_.insert(from);
     if (!on_one_disk(from, directory_of(to)))
-        return write_copy({from, to}, true);
+        return write_copy({from, to});
     waiting_names_.insert(to);
     waiting_.push_back({from, to, false, ""});
     return 0;
 }
 
-int finalize_journal::write_copy(const kvn_copy &page, bool then_remove)
+int finalize_journal::write_copy(const kvn_copy &page)
 {
     const std::string copy = hidden_.place_of(page.destination);
     if (!hidden_.open(page.destination) || !page.write_new(copy))
-        return then_remove ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
-    wait_with(copy, page.destination, then_remove ? page.source : "");
+        return failure_of(kind_);
+    wait_with(copy, page.destination, kind_ == MOVE ? page.source : "");
     return 0;
 }
 
@@ -256,7 +258,6 @@ void finalize_journal::take(const std::string &made, const std::string &name)
         share_file(at->path());
         changed_.push_back(at->path());
     }
-    kind_ = CREATE;
     wait_with(made, name);
 }
 
@@ -287,9 +288,9 @@ int finalize_journal::write(const std::string &path, std::string_view text)
 
 int finalize_journal::append(const std::string &path, std::string_view text)
 {
-    if (int error = appended_ != path && !appended_.empty() ? settle() : begin(CREATE))
+    const bool is_another = !appended_.empty() && appended_ != path;
+    if (int error = enter_group(CREATE, is_another || !waiting_.empty()))
         return error;
-    kind_ = CREATE;
     descriptor file(make_file(path, O_RDWR | O_APPEND));
     if (again_ == path && file.fd >= 0 && is_appended(file.fd, text)) {
         changed(path);
@@ -347,7 +348,7 @@ int finalize_journal::end_group()
     for (const auto &[directory, since] : std::exchange(around_, {}))
         find_new_files(directory, since);
     if (!sync_files(changed_))
-        return kind_ == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
+        return failure_of(kind_);
     changed_.clear();
     // Not before: some disks give a file its time when it is synced.
     for (const waiting &entry : waiting_)
@@ -395,7 +396,7 @@ bool finalize_journal::is_others(const std::string &path) const
 
 int finalize_journal::give_name(const waiting &entry)
 {
-    const int failed = kind_ == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
+    const int failed = failure_of(kind_);
     share_file(entry.file); // programs do not know that
     if (rename_new(entry.file.c_str(), entry.to.c_str()) == 0)
         return 0;
@@ -414,7 +415,7 @@ int finalize_journal::give_name(const waiting &entry)
 
 int finalize_journal::give_names()
 {
-    const int failed = kind_ == MOVE ? FINALIZE_ERR_MOVE : FINALIZE_ERR_COPY;
+    const int failed = failure_of(kind_);
     std::vector<std::string> directories, sources;
     for (const waiting &entry : waiting_) {
         if (int error = give_name(entry))

@@ -99,8 +99,10 @@ private:
         std::string remove; // a source on another disk; empty: none
     };
     bool writes_over(const std::vector<std::string> &outputs) const; // what the job has used
+    // Ends the one before where the command may not share it.
+    int enter_group(kind next, bool needs_new);
     int begin_file(kind next, const std::string &from, const std::string &to);
-    int write_copy(const kvn_copy &page, bool then_remove);
+    int write_copy(const kvn_copy &page); // of a move, too
     void wait_with(const std::string &made, const std::string &name, const std::string &then_remove = {});
     void find_new_files(const std::string &directory, std::timespec since);
     bool is_appended(int file, std::string_view text);
