@@ -144,7 +144,7 @@ int run::call(finalize_command &command)
     if (call.outputs.empty() || call.outputs.back().empty() || call.arguments.empty())
         return fail(FINALIZE_ERR_PARAMETER, command, "no program or no output file");
     for (const std::string &output : call.outputs)
-        if (create_directory_of(output, 1))
+        if (!create_directory_of(output))
             return fail(FINALIZE_ERR_IMAGE_DIR, command, output);
     if (const auto copied = copy_page(command))
         return *copied;
@@ -353,7 +353,7 @@ int run::finalize_batch(finalize_command &command)
     const std::string log_file = gen_path({head_.tmp_dir, "finalize-batch.log"});
     if (command.source.empty())
         return fail(FINALIZE_ERR_SRC_LIST, command, "read source list");
-    if (create_directory_of(command.target, 1))
+    if (!create_directory_of(command.target))
         return fail(FINALIZE_ERR_IMAGE_DIR, command, "create dir");
     for (const std::string &needed : {command.source, head_.batch_file, head_.tmp_dir})
         if (!clv_exists(needed.c_str()))

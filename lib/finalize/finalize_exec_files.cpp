@@ -52,7 +52,7 @@ int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outp
     return error;
 }
 
-int run::create_directory_of(const std::string &path, int error)
+bool run::create_directory_of(const std::string &path)
 {
     const std::string directory = clv_split_path_file(path).directory;
     std::vector<std::string> created; // their names have to reach the disk too
@@ -60,10 +60,10 @@ int run::create_directory_of(const std::string &path, int error)
          each = clv_split_path_file(each).directory)
         created.push_back(each);
     if (cre_dir(nullptr, directory.c_str()) != CRE_DIR_OK)
-        return error;
+        return false;
     for (const std::string &each : created)
         journal_.changed(each);
-    return 0;
+    return true;
 }
 
 int run::copy_or_move(finalize_command &command)
@@ -84,8 +84,8 @@ int run::copy_or_move(finalize_command &command)
         errno = ENOENT;
         return fail(is_copy ? FINALIZE_ERR_COPY : FINALIZE_ERR_MOVE, command, "no source");
     }
-    if (int error = create_directory_of(to, FINALIZE_ERR_IMAGE_DIR))
-        return fail(error, command, "create dir");
+    if (!create_directory_of(to))
+        return fail(FINALIZE_ERR_IMAGE_DIR, command, "create dir");
     if (is_copy)
         is_repeating_ = false;
     if (int error = is_copy ? journal_.copy({from, to}) : journal_.move(from, to))
@@ -101,7 +101,7 @@ int run::copy_dir(finalize_command &command)
         return error;
     for (const std::string &file : dir_list_rec(command.source.c_str())) {
         const std::string to = gen_path({command.target, file});
-        if (journal_.is_others(to) || create_directory_of(to, 1) ||
+        if (journal_.is_others(to) || !create_directory_of(to) ||
             journal_.copy_now({gen_path({command.source, file}), to}))
             fail(FINALIZE_ERR_COPY, command, file);
     }
@@ -325,7 +325,7 @@ int run::delete_file(finalize_command &command)
 
 int run::write_text(const finalize_command &command, const std::string &text, int error)
 {
-    if (create_directory_of(command.target, error))
+    if (!create_directory_of(command.target))
         return fail(error, command, "create dir");
     if (int unsettled = begin(finalize_journal::CREATE, {command.target}, journal_.is_own(command.target)))
         return unsettled;
@@ -400,7 +400,7 @@ int run::exec(finalize_command &command)
 
 int run::joinfiles(finalize_command &command)
 {
-    if (create_directory_of(command.target, 1))
+    if (!create_directory_of(command.target))
         return fail(FINALIZE_ERR_CREATE_DIR, command, "create dir");
     if (int error = begin(finalize_journal::CREATE, {command.target}))
         return error;

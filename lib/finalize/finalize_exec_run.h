@@ -116,7 +116,7 @@ private:
     int create_trace_log(finalize_command &);
     int exec(finalize_command &);
     int joinfiles(finalize_command &);
-    int create_directory_of(const std::string &path, int error);
+    bool create_directory_of(const std::string &path);
     int log_done(const char *what, const std::string &path); // 0
     int write_text(const finalize_command &command, const std::string &text, int error);
     int begin(finalize_journal::kind kind, const std::vector<std::string> &outputs = {},

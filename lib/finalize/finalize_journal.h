@@ -32,7 +32,7 @@ public:
     enum kind { NONE, CREATE, MOVE, REMOVE };
 
     // `job`: its finished files are marked as its own.
-    explicit finalize_journal(std::string command_file, finalize_job_request job = {});
+    explicit finalize_journal(std::string command_file, finalize_job_request job);
 
     bool resumed() const { return resumed_; }  // the command file was begun by an earlier run
     int recorded() const { return recorded_; } // the last command that need not run again; 0: none
