@@ -1,7 +1,6 @@
 #include "finalize/finalize_cmd_file.h"
 
 #include "finalize/finalize_err.h"
-#include "foundation/clv_file.h"
 #include "foundation/clv_lex.h"
 #include "foundation/name_table.h"
 #include "platform/descriptor.h"
@@ -10,7 +9,6 @@
 
 #include <algorithm>
 #include <fcntl.h>
-#include <sstream>
 #include <sys/stat.h>
 
 namespace
@@ -116,7 +114,7 @@ constexpr name_id WORDS[] = {
     {"postfix", CMD_POSTFIX},
 };
 
-std::string pos_file(const char *command_file) { return std::string(command_file) + ".pos"; }
+std::string pos_file(const std::string &command_file) { return command_file + ".pos"; }
 
 } // namespace
 
@@ -161,9 +159,9 @@ std::string finalize_write_head(const finalize_head &head)
     return out + "}\n";
 }
 
-bool finalize_cmd_file_complete(const char *path)
+bool finalize_cmd_file_complete(const std::string &path)
 {
-    descriptor file(open(path, O_RDONLY | O_CLOEXEC));
+    descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
     char last[64];
     const off_t size = file.fd < 0 ? 0 : lseek(file.fd, 0, SEEK_END);
     const ssize_t got = pread(file.fd, last, sizeof last, std::max<off_t>(size - off_t{sizeof last}, 0));
@@ -172,14 +170,14 @@ bool finalize_cmd_file_complete(const char *path)
     return end.ends_with("eof");
 }
 
-int finalize_read_pos(const char *command_file)
+int finalize_read_pos(const std::string &command_file)
 {
     descriptor file(open(pos_file(command_file).c_str(), O_RDONLY | O_CLOEXEC));
     int32_t position = -1;
     return file.fd >= 0 && read(file.fd, &position, sizeof position) == sizeof position ? position : -1;
 }
 
-int finalize_write_pos(const char *command_file, int position)
+int finalize_write_pos(const std::string &command_file, int position)
 {
     const std::string path = pos_file(command_file);
     const int32_t bytes = position;
@@ -192,14 +190,14 @@ int finalize_write_pos(const char *command_file, int position)
     return (is_new ? sync_files({path}) : fdatasync(file.fd) == 0) ? 0 : FINALIZE_ERR_WRITE_POS;
 }
 
-void finalize_remove_pos(const char *command_file)
+void finalize_remove_pos(const std::string &command_file)
 {
     for (const auto &file : {finalize_errors_file, finalize_append_file, finalize_infos_file, pos_file})
         unlink(file(command_file).c_str());
 }
 
-std::string finalize_errors_file(const char *command_file) { return std::string(command_file) + ".errors"; }
+std::string finalize_errors_file(const std::string &command_file) { return command_file + ".errors"; }
 
-std::string finalize_append_file(const char *command_file) { return std::string(command_file) + ".append"; }
+std::string finalize_append_file(const std::string &command_file) { return command_file + ".append"; }
 
-std::string finalize_infos_file(const char *command_file) { return std::string(command_file) + ".infos"; }
+std::string finalize_infos_file(const std::string &command_file) { return command_file + ".infos"; }

@@ -4,7 +4,6 @@
 
 #include <initializer_list>
 #include <optional>
-#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -158,19 +157,19 @@ std::string finalize_write_cmd(finalize_word command,
                                std::initializer_list<finalize_argument> arguments = {});
 
 // The file is there and ends in "eof": whatever was asked for is to be executed as it stands.
-bool finalize_cmd_file_complete(const char *path);
+bool finalize_cmd_file_complete(const std::string &path);
 
 // ---- how far the executor came ----
 
 // "finalize.job.pos": four bytes, the offset of the last command whose results are on the disk. -1: none yet.
-int finalize_read_pos(const char *command_file);
+int finalize_read_pos(const std::string &command_file);
 // On the disk when it returns. 0, or FINALIZE_ERR_WRITE_POS.
-int finalize_write_pos(const char *command_file, int position);
+int finalize_write_pos(const std::string &command_file, int position);
 // When the command file is not gone on with, and before another one takes its name.
-void finalize_remove_pos(const char *command_file);
+void finalize_remove_pos(const std::string &command_file);
 // "finalize.job.errors": there once an error was collected, for a later run that goes on behind it.
-std::string finalize_errors_file(const char *command_file);
+std::string finalize_errors_file(const std::string &command_file);
 // "finalize.job.append", there while a group of commands appends to a file: see finalize_journal.h.
-std::string finalize_append_file(const char *command_file);
+std::string finalize_append_file(const std::string &command_file);
 // "finalize.job.infos": see finalize_infos.h.
-std::string finalize_infos_file(const char *command_file);
+std::string finalize_infos_file(const std::string &command_file);

@@ -44,7 +44,7 @@ void put_away_command_file(const std::string &capture_path)
     const std::string file = gen_path({capture_path, FINALIZE_JOB_FILE});
     if (clv_exists(file.c_str()))
         rename(file.c_str(), logged_command_file(capture_path).c_str());
-    finalize_remove_pos(file.c_str());
+    finalize_remove_pos(file);
 }
 
 // What is left of a directory, in another place, on the disk.
@@ -96,18 +96,18 @@ bool has_ended(kvn_cfg &request) { return kvn_cfg_search_item(request.root, ENDE
 
 } // namespace
 
-bool finalize_exec_has_ended(const char *job_id)
+bool finalize_exec_has_ended(const std::string &job_id)
 {
-    auto request = job_id && *job_id ? open_request(finalize_marker_file(job_id, MARKER_JOB)) : nullptr;
+    auto request = !job_id.empty() ? open_request(finalize_marker_file(job_id, MARKER_JOB)) : nullptr;
     return request && has_ended(*request);
 }
 
-finalize_exec_result finalize_exec_job_file(const char *job_id, const finalize_control &control,
+finalize_exec_result finalize_exec_job_file(const std::string &job_id, const finalize_control &control,
                                             bool error_collection)
 {
-    const std::string request_file = finalize_marker_file(job_id ? job_id : "", MARKER_JOB);
+    const std::string request_file = finalize_marker_file(job_id, MARKER_JOB);
     finalize_job_request job;
-    int error = job_id && *job_id ? finalize_request_read(request_file, job_id, job) : FINALIZE_ERR_NO_JOB_ID;
+    int error = job_id.empty() ? FINALIZE_ERR_NO_JOB_ID : finalize_request_read(request_file, job_id, job);
     auto request = error ? nullptr : open_request(request_file);
     if (!request) {
         LogPrint(LOG_TIME, "%s: ERROR request >%s<\n", __func__, request_file.c_str());

@@ -23,9 +23,9 @@ struct finalize_exec_result {
 // generates a new one. After any other code but 0 it stays, and the next start goes on with it.
 //
 // `error_collection`: a program that fails is noted at its page, and the job goes on to its end.
-finalize_exec_result finalize_exec_job_file(const char *job_id, const finalize_control &control = {},
+finalize_exec_result finalize_exec_job_file(const std::string &job_id, const finalize_control &control = {},
                                             bool error_collection = false);
 
 // The job had ended when its last run was cut off, and only its marker does not say so yet. The generator
 // asks this first, and then has nothing to do: finalize_exec_job_file gives the result.
-bool finalize_exec_has_ended(const char *job_id);
+bool finalize_exec_has_ended(const std::string &job_id);

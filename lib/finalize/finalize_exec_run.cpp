@@ -218,13 +218,13 @@ int run::begin_run()
     }
     is_repeating_ = journal_.resumed();
     if (is_repeating_) {
-        errors_ = clv_exists(finalize_errors_file(command_file_.c_str()).c_str());
+        errors_ = clv_exists(finalize_errors_file(command_file_).c_str());
         clv_log_print(log_, "crash pos %d\n", journal_.recorded());
         std::string message;
         if (int error = past_.look_back(job_.capture_path, journal_.recorded(), message))
             return unreadable(error, message);
     }
-    infos_ = std::async(finalize_write_infos, finalize_infos_file(command_file_.c_str()));
+    infos_ = std::async(finalize_write_infos, finalize_infos_file(command_file_));
     has_page_commands_ = has_page_commands(kvn_gen_num_script_path(job_.capture_path.c_str()));
     return 0;
 }

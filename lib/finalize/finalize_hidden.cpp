@@ -4,7 +4,6 @@
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_maker.h"
 #include "finalize/finalize_program.h"
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/disk_trouble.h"
@@ -159,7 +158,7 @@ void finalize_in_place::forget() const
 bool finalize_put_back(const std::string &job_id, const std::string &capture_path)
 {
     const std::string list = list_of(job_id);
-    const int position = finalize_read_pos(gen_path({capture_path, FINALIZE_JOB_FILE}).c_str());
+    const int position = finalize_read_pos(gen_path({capture_path, FINALIZE_JOB_FILE}));
     if (position < 0 && !clv_exists(list.c_str())) // it has not begun
         return true;
     if (!process_end_owned(capture_path)) // what a killed run had started goes on writing
@@ -200,5 +199,5 @@ void finalize_give_up(const std::string &job_id, const std::string &capture_path
     if (!clv_exists(command_file.c_str()) || keep_as.empty() ||
         rename(command_file.c_str(), keep_as.c_str()) != 0)
         clv_unlink(command_file.c_str());
-    finalize_remove_pos(command_file.c_str());
+    finalize_remove_pos(command_file);
 }

@@ -78,13 +78,13 @@ int finalize_journal::start()
     for (std::string &file : finalize_own_files(directory_of(command_file_)))
         own_.insert(std::move(file));
     group_began_ = file_time();
-    const int position = finalize_read_pos(command_file_.c_str());
+    const int position = finalize_read_pos(command_file_);
     resumed_ = position >= 0;
     recorded_ = done_ = std::max(position, 0);
     // The first command must not move a page before the next run can know that there was this one.
     if (!resumed_)
-        return finalize_write_pos(command_file_.c_str(), 0);
-    const std::string record_file = finalize_append_file(command_file_.c_str());
+        return finalize_write_pos(command_file_, 0);
+    const std::string record_file = finalize_append_file(command_file_);
     if (!clv_exists(record_file.c_str()))
         return 0;
     int of = 0, path_at = 0;
@@ -302,7 +302,7 @@ int finalize_journal::append(const std::string &path, std::string_view text)
     if (appended_.empty()) {
         const std::string record =
             clv_strdup_printf("%d %lld ", recorded_, static_cast<long long>(before.st_size)) + path;
-        if (replace_file(finalize_append_file(command_file_.c_str()).c_str(), record) != REPLACE_OK)
+        if (replace_file(finalize_append_file(command_file_).c_str(), record) != REPLACE_OK)
             return FINALIZE_ERR_OPEN_FILE;
         appended_ = path;
     }
@@ -360,12 +360,12 @@ int finalize_journal::end_group()
         return error;
     kind_ = NONE;
     if (const int counts = held_ ? std::min(done_, held_ - 1) : done_; counts > recorded_) {
-        if (int error = finalize_write_pos(command_file_.c_str(), counts))
+        if (int error = finalize_write_pos(command_file_, counts))
             return error;
         recorded_ = counts;
     }
     if (!appended_.empty())
-        unlink(finalize_append_file(command_file_.c_str()).c_str());
+        unlink(finalize_append_file(command_file_).c_str());
     appended_.clear();
     return 0;
 }

@@ -1,6 +1,5 @@
 #include "finalize/finalize_new_files.h"
 
-#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "platform/name_beside.h"

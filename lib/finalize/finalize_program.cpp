@@ -1,7 +1,6 @@
 #include "finalize/finalize_program.h"
 
 #include "finalize/finalize_err.h"
-#include "finalize/finalize_journal.h"
 #include "finalize/finalize_pictures.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
