@@ -323,7 +323,7 @@ int run::collect_error(int error, const std::string &text)
     if (!page_.srcid.empty())
         img_msg_create(job_.capture_path, page_.srcid, "FinalizeExec", 6, "finalize_exec_call", text);
     // A run that goes on behind this command must not give up the pages.
-    return replace_file(finalize_errors_file(command_file_).c_str(), "1\n") == REPLACE_OK
+    return replace_file(finalize_errors_file(commands_.path()).c_str(), "1\n") == REPLACE_OK
                ? 0
                : FINALIZE_ERR_WRITE_POS;
 }

@@ -189,11 +189,10 @@ int run::delete_dir(finalize_command &command)
     const std::string &directory = command.source;
     const bool is_finished = command.at <= journal_.recorded();
     const bool is_capture = finalize_path_holds(job_.capture_path, directory);
+    const bool is_all = is_capture && finalize_path_holds(directory, commands_.path());
     // The capture directory itself and its logs go when the run has ended.
-    if (is_capture && (finalize_path_holds(directory, command_file_) ||
-                       finalize_path_holds(directory, gen_path({job_.capture_path, "log"})))) {
-        if (finalize_path_holds(directory, command_file_))
-            gives_up_capture_ = true;
+    if (is_all || (is_capture && finalize_path_holds(directory, gen_path({job_.capture_path, "log"})))) {
+        gives_up_capture_ |= is_all;
         return may_give_up_pages(command);
     }
     const bool has_pages =

@@ -103,8 +103,7 @@ run::finalize_exec_run(const finalize_job_request &job, bool collects_errors, co
       log_(log),
       commands_(job.capture_path),
       head_(commands_.head()),
-      command_file_(commands_.path()),
-      journal_(command_file_, job),
+      journal_(commands_.path(), job),
       pages_(page_, job.capture_path, journal_, log,
              {.perform = [this](finalize_command &next) { return perform_next(next); },
               .use_script =
@@ -218,13 +217,13 @@ int run::begin_run()
     }
     is_repeating_ = journal_.resumed();
     if (is_repeating_) {
-        errors_ = clv_exists(finalize_errors_file(command_file_).c_str());
+        errors_ = clv_exists(finalize_errors_file(commands_.path()).c_str());
         clv_log_print(log_, "crash pos %d\n", journal_.recorded());
         std::string message;
         if (int error = past_.look_back(job_.capture_path, journal_.recorded(), message))
             return unreadable(error, message);
     }
-    infos_ = std::async(finalize_write_infos, finalize_infos_file(command_file_));
+    infos_ = std::async(finalize_write_infos, finalize_infos_file(commands_.path()));
     has_page_commands_ = has_page_commands(kvn_gen_num_script_path(job_.capture_path.c_str()));
     return 0;
 }

@@ -76,6 +76,9 @@ private:
     int end_run(int error);
     int perform_next(finalize_command &next); // unless the run is to stop
     int perform_one(const command_row &row, finalize_command &command);
+    bool is_for_user(const std::string &file);
+    bool makes_file(const command_row &row, const finalize_command &command);
+    bool makes_nothing() const { return has_pages_ && !makes_files_; }
     bool removes_earlier(const command_row &row) const;
     int load_page();
     int finish_infos();
@@ -152,7 +155,6 @@ private:
     clv_log &log_;
     finalize_command_reader commands_;
     const finalize_head &head_; // theirs
-    const std::string command_file_;
     finalize_past past_;
     finalize_journal journal_;
     std::shared_ptr<name_script> script_; // none for a job that is only deleted
@@ -165,12 +167,8 @@ private:
     bool gives_up_pages_ = false; // has begun to remove what belongs to them
     bool is_list_closed_ = false; // to others who have the job open
     bool has_pages_ = false, makes_files_ = false;
-    bool makes_pages_ = false; // files that may take their place
-    bool makes_file(const command_row &row, const finalize_command &command);
-    bool is_for_user(const std::string &file);
-    std::unordered_map<std::string, bool> for_user_; // directories
-    bool makes_nothing() const { return has_pages_ && !makes_files_; }
-
+    bool makes_pages_ = false;                         // files that may take their place
+    std::unordered_map<std::string, bool> for_user_;   // directories
     bool has_page_commands_ = false;                   // in the naming script
     std::vector<finalize_command> earlier_;            // removals that wait: see remove_earlier
     std::set<std::pair<dev_t, ino_t>> finished_files_; // of this run; known once those begin
