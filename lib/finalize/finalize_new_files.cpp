@@ -9,8 +9,8 @@
 #include <algorithm>
 #include <cctype>
 #include <filesystem>
-#include <map>
 #include <unistd.h>
+#include <utility>
 
 namespace
 {
@@ -110,7 +110,7 @@ bool finalize_new_files::open()
                                [this](const std::string &file) { return hidden_.open(file, below_); });
 }
 
-std::vector<std::pair<std::string, std::string>> finalize_new_files::made() const
+std::map<std::string, std::string> finalize_new_files::made() const
 {
     std::map<std::string, std::string> all;
     for (const std::string &file : files_) {
@@ -119,7 +119,7 @@ std::vector<std::pair<std::string, std::string>> finalize_new_files::made() cons
         for (const auto &entry : std::filesystem::directory_iterator(folder, error))
             all[entry.path()] = directory_of(file) + entry.path().filename().string();
     }
-    return {all.begin(), all.end()};
+    return all;
 }
 
 std::string finalize_new_files::with_names(std::string said) const

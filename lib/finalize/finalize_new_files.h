@@ -4,8 +4,8 @@
 #include "finalize/finalize_hidden.h"
 
 #include <functional>
+#include <map>
 #include <string>
-#include <utility>
 #include <vector>
 
 // The finished files that a program makes. It is told other names for them, in a hidden folder, and the
@@ -25,7 +25,7 @@ public:
     bool open(); // the hidden folders; or errno tells the reason
     // For the journal: each file that the program has made, also beside those that were asked for, and its
     // name.
-    std::vector<std::pair<std::string, std::string>> made() const;
+    std::map<std::string, std::string> made() const;
     std::string with_names(std::string said) const; // what the program has said
 
 private:
