@@ -28,11 +28,6 @@ void finalize_thread::wait()
 
 bool finalize_thread::start()
 {
-    if (busy_)
-        return false;
-    wait();
-    request_ = FINALIZE_THREAD_NONE;
-    stop_ = std::stop_source();
     busy_ = true;
     try {
         thread_ = std::thread(&finalize_thread::run, this);

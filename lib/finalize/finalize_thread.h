@@ -9,8 +9,7 @@
 #include <string>
 #include <thread>
 
-// The worker of one job: a thread that generates the job's command file and executes it. It can be started
-// again after it has ended.
+// The worker of one job: a thread that generates the job's command file and executes it.
 
 enum finalize_phase { PHASE_NONE, PHASE_CREATE = 1, PHASE_EXECUTE = 2 };
 
@@ -33,7 +32,7 @@ public:
     finalize_thread(const finalize_thread &) = delete;
     finalize_thread &operator=(const finalize_thread &) = delete;
 
-    bool start(); // false: it runs already, or there is no thread to be had
+    bool start(); // once; false: there is no thread to be had
     // Returns at once; the worker ends at its next command. A running program is ended.
     void stop(finalize_request cause);
     void wait(); // until it has ended
