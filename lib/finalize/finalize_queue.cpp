@@ -66,8 +66,11 @@ std::string short_name(const std::string &job_name)
 
 std::string lock_file() { return finalize_queue_lock(g_get_user_name()); }
 
-// Copies and logs; the job's own files lie elsewhere.
-std::string work_directory(const std::string &job_id) { return gen_path({KVN_ENV.path_drx_tmp, job_id}); }
+std::string log_file(const finalize_row &row, const char *name)
+{
+    return gen_path(
+        {row.is_deleted() ? gen_path({KVN_ENV.path_drx_tmp, row.job_id}) : row.capture_path, "log", name});
+}
 
 } // namespace
 
@@ -562,29 +565,24 @@ std::string finalize_queue::get_log_file(const std::string &job_id)
     const finalize_row *row = find(job_id);
     if (!row || !row->has_ended())
         return {};
-    const bool is_deleted = row->status & (FINALIZE_STATUS_DELETED | FINALIZE_STATUS_FINALIZED_DELETED);
     std::string file =
-        is_deleted
-            ? gen_path({work_directory(job_id), "log", "exec.log"})
-            : gen_path({row->capture_path, "log", row->phase == PHASE_CREATE ? "create.log" : "exec.log"});
+        log_file(*row, row->phase == PHASE_CREATE && !row->is_deleted() ? "create.log" : "exec.log");
     return clv_exists(file.c_str()) ? file : "";
 }
 
 void finalize_queue::save_log_files(const std::string &job_id, const std::string &directory)
 {
     disarm();
-    const finalize_row *row = find(job_id);
-    if (!row)
+    const finalize_row *found = find(job_id);
+    if (!found)
         return;
-    const bool is_deleted = row->status & (FINALIZE_STATUS_DELETED | FINALIZE_STATUS_FINALIZED_DELETED);
-    // Copied: the list may change while the user reads a message.
-    const std::string logs = gen_path({is_deleted ? work_directory(job_id) : row->capture_path, "log"});
+    const finalize_row row = *found; // the list may change while the user reads a message
     constexpr const char *NAMES[] = {"create.log", "exec.log"};
     const bool has_others = std::ranges::any_of(NAMES, [&](const char *name) {
         return clv_exists(gen_path({directory, name}).c_str());
     });
     for (const char *name : NAMES) {
-        const std::string from = gen_path({logs, name});
+        const std::string from = log_file(row, name);
         const std::string to = gen_path({directory, has_others ? job_id + "-" + name : name});
         if (clv_copy_file(from.c_str(), to.c_str()) != 0)
             user_message(clv_strdup_printf(lang_get_string_fmt("finalize", " Error copy >%s< to >%s<\n"),

@@ -55,10 +55,8 @@ public:
     finalize_queue &operator=(const finalize_queue &) = delete;
 
     const std::vector<finalize_row> &rows() const { return shown_; }
-    bool works() const
-    {
-        return lock_.held();
-    } // else another program does, and the rows are as that one has them
+    // Else another program does, and the rows are as that one has them.
+    bool works() const { return lock_.held(); }
     const finalize_row *find(const std::string &job_id) const; // null: none
 
     // Takes new requests and starts a job when none runs. Done when a request comes, and every second.

@@ -24,6 +24,10 @@ struct finalize_row {
     {
         return !(status & (FINALIZE_STATUS_WAIT | FINALIZE_STATUS_RUNNING | FINALIZE_STATUS_PAUSE));
     }
+    bool is_deleted() const // and its capture path with it
+    {
+        return status & (FINALIZE_STATUS_DELETED | FINALIZE_STATUS_FINALIZED_DELETED);
+    }
     bool operator==(const finalize_row &) const = default;
 };
 

@@ -398,10 +398,9 @@ void clv_finalize::show_log(const std::string &job_id)
     const finalize_row row = *found; // the list may change while the next call tells the user something
     const std::string file = queue->get_log_file(job_id);
     if (file.empty()) {
-        const bool is_deleted = row.status & (FINALIZE_STATUS_DELETED | FINALIZE_STATUS_FINALIZED_DELETED);
         if (!row.has_ended())
             say(lang_get_string("finalize", "INFO: The log can be read when the job has ended."));
-        else if (is_deleted || clv_exists(row.capture_path.c_str()))
+        else if (row.is_deleted() || clv_exists(row.capture_path.c_str()))
             say(lang_get_string("finalize", "INFO: This job has no log."));
         else // a disk that is not there: most likely the job's own error
             say(lang_get_string("finalize", "ERROR: path does not exist.") + (" " + row.capture_path),
