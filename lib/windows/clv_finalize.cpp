@@ -16,6 +16,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
+#include "foundation/sprintf_date.h"
 #include "platform/gui_call.h"
 #include "platform/process.h"
 #include "script/clv_script.h"
@@ -47,13 +48,7 @@ GdkPixbuf *square(guint32 colour)
 
 std::string date_of(const finalize_row &row)
 {
-    if (row.create_time <= 0)
-        return {};
-    const time_t time = row.create_time;
-    tm local = {};
-    char text[32];
-    strftime(text, sizeof text, "%Y-%m-%d %H:%M", localtime_r(&time, &local));
-    return text;
+    return row.create_time > 0 ? sprintf_date("%Y-%m-%d %H:%M", row.create_time) : "";
 }
 
 std::string status_of(const finalize_row &row)
