@@ -216,7 +216,7 @@ void finalize_queue::show()
 {
     std::vector<finalize_row> now = rows_;
     now.insert(now.end(), others_.begin(), others_.end());
-    if (std::exchange(shown_, now) != now && events_.changed)
+    if (std::exchange(shown_, now) != now)
         events_.changed();
 }
 
@@ -275,14 +275,7 @@ void finalize_queue::list_changed()
 void finalize_queue::tell(const char *text, bool is_error) const
 {
     LogPrint(LOG_TIME, "finalize_queue: %s\n", text);
-    if (events_.message)
-        events_.message(text, is_error);
-}
-
-void finalize_queue::tell_settled() const
-{
-    if (events_.settled)
-        events_.settled();
+    events_.message(text, is_error);
 }
 
 // ---- requests and the worker ----
@@ -299,7 +292,7 @@ void finalize_queue::update()
         return look_on();
     }
     if (!std::exchange(waits_for_, "").empty())
-        tell_settled();
+        events_.settled();
     const std::map<std::string, finalize_status> jobs = finalize_get_all_status();
     bool is_changed = false;
     for (finalize_row &row : rows_)
@@ -454,7 +447,7 @@ void finalize_queue::end(finalize_row &row, const finalize_report &report)
         tell((name + ": " + finalize_err_str(report.error) + reason).c_str());
         last_failed_ = job_id;
     } else if (row.has_ended() && last_failed_ == job_id) {
-        tell_settled();
+        events_.settled();
         last_failed_.clear();
     }
     if (!has_failed && row.has_ended())
@@ -462,7 +455,7 @@ void finalize_queue::end(finalize_row &row, const finalize_report &report)
     if (report.status == FINALIZE_STATUS_READY && remove_ready_)
         erase(job_id);
     list_changed();
-    if (has_failed && events_.failed)
+    if (has_failed)
         events_.failed();
     start_next();
     if (worker_)
@@ -616,8 +609,7 @@ void finalize_queue::set_power(power_action action)
         power_ = POWER_NONE;
         user_message(lang_get_string("finalize", "Please activate Hibernation."));
     }
-    if (events_.power_changed)
-        events_.power_changed(power_);
+    events_.power_changed(power_);
 }
 
 void finalize_queue::disarm()

@@ -39,11 +39,12 @@ std::shared_ptr<kvn_cfg> finalize_properties();
 
 // What a window wants to know. None may end the queue.
 struct finalize_queue_events {
-    std::function<void()> changed = {};                                // the rows
-    std::function<void(const char *text, bool is_error)> message = {}; // for its status line
-    std::function<void()> settled = {};                                // what the last one said is over
-    std::function<void()> failed = {};                                 // a job: somebody should look
-    std::function<void(power_action)> power_changed = {};
+    std::function<void()> changed = [] {}; // the rows
+    // For its status line.
+    std::function<void(const char *text, bool is_error)> message = [](const char *, bool) {};
+    std::function<void()> settled = [] {}; // what the last one said is over
+    std::function<void()> failed = [] {};  // a job: somebody should look
+    std::function<void(power_action)> power_changed = [](power_action) {};
 };
 
 class finalize_queue
@@ -99,7 +100,6 @@ private:
     void erase(const std::string &job_id);
     void list_changed(); // ranks, file and window
     void tell(const char *text, bool is_error = true) const;
-    void tell_settled() const;
 
     const finalize_queue_events events_;
     std::vector<finalize_row> rows_, others_, shown_;    // ours, those of colleagues, and both
