@@ -26,27 +26,15 @@ finalize_log_range finalize_parse_show_logfile(const char *path)
     if (!buf)
         return range;
     clv_lex_set_buf(*lex, std::move(buf));
-    for (;;) {
-        const clv_token token = clv_next_token(*lex);
-        bool complete = true;
-        switch (token.id) {
-        case LEX_END:
-            if (range.end == 0)
-                range.start = 0;
-            return range;
-        case LOG_SRCID: complete = lex_get_str(*lex).has_value(); break;
-        case LOG_POSITION:
-            complete = lex_get_int(*lex).has_value();
-            range.start = token.at.line_start;
-            break;
-        case LOG_EXIT_POSITION: complete = lex_get_int(*lex).has_value(); break;
-        case LOG_ERROR_EXIT_POSITION:
-            complete = lex_get_int(*lex).has_value();
-            range.end = token.at.line_start;
-            break;
-        default: break;
-        }
-        if (!complete)
+    for (clv_token token; (token = clv_next_token(*lex)).id != LEX_END;) {
+        if (token.id < LOG_SRCID) // the commands, and what their programs say
+            continue;
+        if (token.id == LOG_SRCID ? !lex_get_str(*lex) : !lex_get_int(*lex))
             return {FINALIZE_ERR_PARSE, 0, 0};
+        if (token.id == LOG_POSITION)
+            range.start = token.at.line_start;
+        if (token.id == LOG_ERROR_EXIT_POSITION)
+            range.end = token.at.line_start;
     }
+    return range.end ? range : finalize_log_range();
 }
