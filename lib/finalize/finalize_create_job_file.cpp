@@ -22,6 +22,7 @@
 #include "foundation/disk_trouble.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "imgmng/img_names.h"
 #include "imgmng/img_zones.h"
 #include "job/page_index.h"
 #include "naming/function_file.h"

@@ -222,13 +222,6 @@ bool finalize_pages_changed(file_list &pages, const std::string &capture_path,
     return changed != 0;
 }
 
-void img_mng_set_scan_counter_vars(const img_list_head &head, name_script &script)
-{
-    for (const auto &[name, count] : IMG_LIST_COUNTERS)
-        if (name_sym *sym = name_symtab_get(script.symtab, name))
-            name_symtab_set(script.symtab, *sym, head.*count);
-}
-
 const char *finalize_image_folder(const finalize_page_place &place, const img_list_entry &entry)
 {
     return entry.flags & SPECIAL_PRESENT && !place.ignore_special ? "special" : "images";

@@ -38,9 +38,6 @@ finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images,
 bool finalize_pages_changed(file_list &pages, const std::string &capture_path,
                             const finalize_control &control);
 
-// The counters in the list's head, as variables. (The image manager shows the same.)
-void img_mng_set_scan_counter_vars(const img_list_head &head, name_script &script);
-
 // Sets the variables for one page: its files, info, index fields and messages. 0, or FINALIZE_ERR_INFO_FILE.
 struct finalize_page_place {
     std::string capture_path, job_id;

@@ -202,7 +202,12 @@ void img_names::set_counters(const img_list_head &head)
 {
     std::lock_guard lock(naming_->mutex);
     if (naming_->script)
-        for (const img_list_counter &counter : IMG_LIST_COUNTERS)
-            if (name_symtab_get(naming_->script->symtab, counter.name))
-                name_symtab_put_val(naming_->script->symtab, counter.name, head.*counter.count);
+        img_mng_set_scan_counter_vars(head, *naming_->script);
+}
+
+void img_mng_set_scan_counter_vars(const img_list_head &head, name_script &script)
+{
+    for (const auto &[name, count] : IMG_LIST_COUNTERS)
+        if (name_sym *sym = name_symtab_get(script.symtab, name))
+            name_symtab_set(script.symtab, *sym, head.*count);
 }

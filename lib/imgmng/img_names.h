@@ -71,3 +71,6 @@ private:
     std::string scripts_; // their texts
     int max_images_ = 10000, user_name_copy_ = 0;
 };
+
+// The counters in the list's head, as variables of a naming script.
+void img_mng_set_scan_counter_vars(const img_list_head &head, name_script &script);
