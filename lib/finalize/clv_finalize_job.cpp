@@ -35,7 +35,6 @@
 #include <algorithm>
 #include <chrono>
 #include <ctime>
-#include <filesystem>
 #include <glib.h>
 #include <iterator>
 
@@ -105,18 +104,10 @@ void check_disks(const std::vector<std::string> &folders)
     refuse(text.c_str());
 }
 
-// The last folder of the path that is there.
-std::string existing_part(std::filesystem::path path)
-{
-    while (path.has_relative_path() && !clv_is_dir(path.c_str()))
-        path = path.parent_path();
-    return path;
-}
-
 void check_rights(const std::vector<std::string> &folders)
 {
     for (const std::string &folder : folders)
-        if (!(clv_access(existing_part(folder).c_str()) & CLV_WRITE)) // such as a colleague's private one
+        if (!(clv_access(existing_dir(folder).c_str()) & CLV_WRITE)) // such as a colleague's private one
             refuse_path(folder);
 }
 

@@ -165,10 +165,8 @@ int run::refuse(int error, const finalize_command &command, std::string text)
 // there.
 void run::log_free_space(const char *when)
 {
-    std::filesystem::path directory = head_.image_path;
+    const std::string directory = existing_dir(head_.image_path);
     std::error_code error;
-    while (directory.has_relative_path() && !std::filesystem::exists(directory, error))
-        directory = directory.parent_path();
     const auto space = std::filesystem::space(directory, error);
     if (!error)
         clv_log_print(log_, "%s: free disk space %ju MB >%s<\n", when, space.available >> 20,

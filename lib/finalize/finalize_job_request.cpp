@@ -5,7 +5,7 @@
 #include "config/kvn_cfg_whole.h"
 #include "finalize/finalize_err.h"
 #include "finalize/finalize_marker.h"
-#include "foundation/clv_file.h"
+#include "foundation/clv_dir.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "imgmng/img_page.h"
@@ -123,11 +123,9 @@ int finalize_request_write(const std::string &path, const finalize_job_request &
     return kvn_cfg_write_whole(*cfg, path);
 }
 
-std::timespec finalize_disk_time(std::string directory)
+std::timespec finalize_disk_time(const std::string &directory)
 {
-    while (!clv_is_dir(directory.c_str()))
-        directory = clv_split_path_file(directory).directory;
-    if (const auto made = new_file_status(directory))
+    if (const auto made = new_file_status(existing_dir(directory)))
         return made->st_ctim;
     std::timespec now;
     clock_gettime(CLOCK_REALTIME, &now);

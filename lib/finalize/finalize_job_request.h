@@ -43,7 +43,7 @@ int finalize_request_read(const std::string &path, const std::string &job_id, fi
 std::string finalize_request_user(const std::string &path); // finalize_user; empty: it cannot be read
 int finalize_request_write(const std::string &path, const finalize_job_request &request);
 // By the clock of the disk that has the directory: a file server's may be minutes apart from ours.
-std::timespec finalize_disk_time(std::string directory);
+std::timespec finalize_disk_time(const std::string &directory);
 // The file has come, or has changed, since it was decided what becomes of those that exist. While the job
 // waits, only others write.
 bool finalize_request_is_older(const finalize_job_request &request, const std::string &file);

@@ -160,6 +160,14 @@ bool if_files_in_dir(const char *directory)
                             std::filesystem::directory_iterator();
 }
 
+std::string existing_dir(const std::string &path)
+{
+    std::filesystem::path there = path;
+    while (there.has_relative_path() && !clv_is_dir(there.c_str()))
+        there = there.parent_path();
+    return there;
+}
+
 static std::string lasting_folder; // empty: none
 
 void set_lasting_folder(const std::string &folder) { lasting_folder = folder; }

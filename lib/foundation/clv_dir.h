@@ -11,6 +11,8 @@ std::vector<std::string> dir_list(const char *directory, const char *endings = n
 // well to be entered; one behind a symbolic link never is.
 std::vector<std::string> dir_list_rec(const char *directory, const char *endings = nullptr);
 bool if_files_in_dir(const char *directory);
+// The path, or the first folder above it that is there.
+std::string existing_dir(const std::string &path);
 
 // Creates every missing directory of the path, below `base` when given, which must be there. Nothing to
 // do is success. A failure leaves its errno.

@@ -1,5 +1,6 @@
 #include "foundation/disk_trouble.h"
 
+#include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/lang.h"
@@ -50,14 +51,12 @@ std::string disk_silent(const std::string &folder, std::chrono::milliseconds tim
 
 std::string disk_full(const std::string &folder, int64_t needed)
 {
-    std::filesystem::path there = folder;
+    const std::string there = existing_dir(folder);
     std::error_code error;
-    while (there.has_relative_path() && !std::filesystem::exists(there, error))
-        there = there.parent_path();
     const auto space = std::filesystem::space(there, error);
     if (error || space.capacity == 0 || std::cmp_greater(space.available, needed)) // 0: it does not say
         return {};
     return clv_strdup_printf(
         lang_get_string_fmt("common", "The disk with the folder %s is full: %d MB free."),
-        clv_str_valid(there.string()).c_str(), static_cast<int>(space.available >> 20));
+        clv_str_valid(there).c_str(), static_cast<int>(space.available >> 20));
 }
