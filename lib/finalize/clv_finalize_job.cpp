@@ -133,7 +133,7 @@ bool has_new_pages(file_list &list, int changes)
 class request_writer
 {
 public:
-    request_writer(const char *job_file, int mode, int images, int flags, const job_row *asked = nullptr)
+    request_writer(const char *job_file, int mode, int images, int flags, const job_row *asked)
         : asked_(asked)
     {
         request_.job_file = job_file ? job_file : "";
@@ -167,8 +167,7 @@ private:
         if (!finalize_job_id_valid(request_.job_id))
             refuse(lang_get_string("finalize", "Error open job file"));
         file_lock theirs; // until what they have begun is put back
-        if (is_queued() && !finalize_is_left(request_.job_id, theirs))
-            refuse_queued();
+        check_queue(theirs);
         if (request_.mode != DELETE_ONLY)
             finalize_put_back(request_.job_id, request_.capture_path);
         const bool marked = request_.images == MARKED_IMAGES || request_.images == MARKED_IMAGES_NORMAL;
@@ -188,15 +187,12 @@ private:
         }
     }
 
-    bool is_queued() const
+    // `theirs`: the turn of a colleague whose request ours takes the place of.
+    void check_queue(file_lock &theirs) const
     {
-        return clv_exists(finalize_marker_file(request_.job_id, MARKER_NEW).c_str()) ||
-               clv_exists(finalize_marker_file(request_.job_id, MARKER_JOB).c_str());
-    }
-
-    [[noreturn]] static void refuse_queued()
-    {
-        refuse(lang_get_string("finalize", "INFO: finalize job exist"), FINALIZE_JOB_QUEUED);
+        if (finalize_get_status(request_.job_id) == FINALIZE_STATUS_RUNNING &&
+            !finalize_is_left(request_.job_id, theirs))
+            refuse(lang_get_string("finalize", "INFO: finalize job exist"), FINALIZE_JOB_QUEUED);
     }
 
     // Left behind when the program ended in the middle of its work. The finished files would lack them.
@@ -287,7 +283,7 @@ private:
             exec(function);
 
         request_.del_dst_dir = no_checks;
-        request_.merge = merge && !no_checks;
+        request_.merge = merge;
         request_.only_own = !no_checks && !ask;
         request_.dst_paths = distinct(script_->path_check_list, script_->path_create_list);
         check_disks(request_.dst_paths);
@@ -406,15 +402,12 @@ private:
             return finalize_maker_of(path, request_) == MAKER_ANOTHER;
         });
         const bool stay = request_.merge || !others.empty();
-        switch (talk.files_exist ? talk.files_exist(others.empty() ? existing : others, stay)
-                                 : ANSWER_CANCEL) {
-        case ANSWER_OVERWRITE:
-            if (!stay)
-                break;
-            [[fallthrough]];
-        default: throw refused{FINALIZE_JOB_FAILED};
-        case ANSWER_EDIT: throw refused{FINALIZE_JOB_EDIT};
-        }
+        const finalize_answer answer =
+            talk.files_exist ? talk.files_exist(others.empty() ? existing : others, stay) : ANSWER_CANCEL;
+        if (answer == ANSWER_EDIT)
+            throw refused{FINALIZE_JOB_EDIT};
+        if (answer != ANSWER_OVERWRITE || stay)
+            throw refused{FINALIZE_JOB_FAILED};
     }
 
     void check_signing()
@@ -429,9 +422,8 @@ private:
     int write()
     {
         // While the user read the questions, others may have asked for the same, or deleted it.
-        file_lock theirs; // the turn of a colleague whose request ours takes the place of
-        if (is_queued() && !finalize_is_left(request_.job_id, theirs))
-            refuse_queued();
+        file_lock theirs;
+        check_queue(theirs);
         if (!clv_exists(request_.job_file.c_str()))
             refuse(lang_get_string("finalize", "The job has been deleted meanwhile."));
         const std::string file = finalize_marker_file(request_.job_id, MARKER_NEW);
