@@ -24,9 +24,12 @@ errand_ptr kept_in(std::vector<std::string> &texts)
 
 void user_talk_set(user_talk_hooks hooks) { windows = std::move(hooks); }
 
-void user_wait(const std::function<void(const std::stop_token &stop)> &work)
+bool user_wait(const std::function<void(const std::stop_token &stop)> &work)
 {
-    windows.wait ? windows.wait(work) : work({});
+    if (windows.wait)
+        return windows.wait(work);
+    work({});
+    return true;
 }
 
 void user_message(const char *text)

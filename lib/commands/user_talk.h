@@ -14,13 +14,14 @@ struct user_talk_hooks {
     std::function<void(const char *text)> message;             // returns when it has been read
     std::function<bool(const char *text, bool otherwise)> ask; // yes or no; `otherwise` is the default button
     std::function<void()> look = {}; // the environment names its theme and icons, perhaps others than before
-    std::function<void(const std::function<void(const std::stop_token &stop)> &work)> wait = {};
+    std::function<bool(const std::function<void(const std::stop_token &stop)> &work)> wait = {};
 };
 void user_talk_set(user_talk_hooks hooks);
 
 void user_message(const char *text);
-// Work that may take long: the windows are drawn meanwhile, and Escape asks it to stop.
-void user_wait(const std::function<void(const std::stop_token &stop)> &work);
+// Work that may take long: the windows are drawn meanwhile, and Escape asks it to stop. False: it was
+// stopped.
+bool user_wait(const std::function<void(const std::stop_token &stop)> &work);
 
 // Collects the messages that its thread has for the user, instead of showing them, for as long as it lives:
 // its owner shows them where the user looks.

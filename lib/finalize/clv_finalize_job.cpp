@@ -7,7 +7,6 @@
 #include "config/kvn_env.h"
 #include "config/kvn_sym.h"
 #include "finalize/finalize_account.h"
-#include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_err.h"
 #include "finalize/finalize_hidden.h"
 #include "finalize/finalize_maker.h"
@@ -216,12 +215,9 @@ private:
     {
         const auto find = [this] {
             finalize_drawn drawn;
-            const auto look = [&](const std::stop_token &stop) {
-                drawn = finalize_drawn_pages(request_.capture_path, request_.images, stop);
-            };
-            if (!talk.wait_for)
-                look({});
-            else if (!talk.wait_for(look))
+            if (!user_wait([&](const std::stop_token &stop) { // many pages on a slow disk
+                    drawn = finalize_drawn_pages(request_.capture_path, request_.images, stop);
+                }))
                 throw refused{FINALIZE_JOB_FAILED};
             return drawn;
         };

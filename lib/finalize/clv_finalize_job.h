@@ -59,8 +59,6 @@ struct finalize_talk {
     // Reads the bar codes and texts that the pages of this job still wait for. What went wrong; empty: all
     // are read.
     std::function<std::string(const std::string &capture_path)> read_zones;
-    // Does what takes long for many pages on a slow disk, while the windows are drawn. False: it was stopped.
-    std::function<bool(const std::function<void(const std::stop_token &stop)> &work)> wait_for;
     // Something is drawn on pages that their pictures lack, and the question names them. Apply, leave out or
     // cancel.
     std::function<finalize_answer(const std::string &question)> pages_drawn;

@@ -7,7 +7,6 @@
 #include "dialog/clv_popup.h"
 #include "dialog/icon.h"
 #include "dialog/progress_dialog.h"
-#include "dialog/wait_for.h"
 #include "finalize/clv_finalize_job.h"
 #include "foundation/lang.h"
 #include "pages/page_drawing.h"
@@ -140,7 +139,6 @@ void finalize_dialogs_init(std::function<void(const finalize_job_request &)> req
         .signing = ask_signing,
         .ocr_missing = [](bool pages) { return check_tesseract(clv_active_window(), pages) != 0; },
         .read_zones = read_zones,
-        .wait_for = wait_for,
         .pages_drawn = ask_drawing,
         .apply_drawing = apply_drawing,
         .requested = std::move(requested),

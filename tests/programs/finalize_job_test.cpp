@@ -803,15 +803,18 @@ TEST_F(finalize_job, no_page_is_finalized_without_what_covers_it_unless_somebody
                 draw(slot, "");
         return applies ? "" : "no room";
     };
-    bool goes_on = false;
-    talk.wait_for = [&](const std::function<void(const std::stop_token &)> &look) {
-        std::stop_source stop;
-        if (!goes_on)
-            stop.request_stop();
-        look(stop.get_token());
-        return goes_on;
-    };
     finalize_talk_set(talk);
+    bool goes_on = false;
+    user_talk_set({.message = [&told](const char *text) { told = text; },
+                   .ask = {},
+                   .wait =
+                       [&](const std::function<void(const std::stop_token &)> &look) {
+                           std::stop_source stop;
+                           if (!goes_on)
+                               stop.request_stop();
+                           look(stop.get_token());
+                           return goes_on;
+                       }});
     EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_FAILED) << "Escape ends the search";
     EXPECT_EQ(question, "");
     goes_on = true;
