@@ -35,7 +35,7 @@ struct clv_settings {
     int merge(const char *text, const char *who);
     void pop();
     void record(const std::string &values);
-    void open_parbox(const char *layout);
+    void open_parbox(const char *layout, bool takes_keys);
 
     GtkWidget *self;
     const settings_bars bars = settings_bars_new();
@@ -207,15 +207,16 @@ void clv_settings::listen()
     });
 }
 
-void clv_settings::open_parbox(const char *layout)
+void clv_settings::open_parbox(const char *layout, bool takes_keys)
 {
-    if (!par())
+    if (!par() || (window && !takes_keys))
         return;
     open_par_box(self, window, {"ClvParBoxTop", [&] {
                                     GtkWidget *all = clv_parbox_top_new(PARBOX_LOCK);
                                     clv_top_set_size(all, 400, 640);
                                     clv_parbox_set_layout(clv_parbox_top_get_parbox(all), layout);
                                     clv_parbox_top_set(all, par());
+                                    gtk_window_set_focus_on_map(GTK_WINDOW(all), takes_keys);
                                     return all;
                                 }});
     gtk_widget_set_sensitive(window, gtk_widget_get_visible(self));
@@ -297,11 +298,11 @@ void clv_settings_push(GtkWidget *settings)
 
 // ---- its window and buttons ----
 
-void clv_settings_parbox(GtkWidget *settings, const char *layout, bool open)
+void clv_settings_parbox(GtkWidget *settings, const char *layout, bool open, bool takes_keys)
 {
     clv_settings &self = self_of(settings);
     if (open)
-        self.open_parbox(layout);
+        self.open_parbox(layout, takes_keys);
     else if (self.window)
         gtk_widget_destroy(self.window);
 }

@@ -41,7 +41,8 @@ void clv_settings_push(GtkWidget *settings); // remembers the values
 // ---- its window and buttons ----
 
 // Opens the window with all settings, brings it to the front, or closes it. `layout` may be null.
-void clv_settings_parbox(GtkWidget *settings, const char *layout, bool open);
+// Without `takes_keys` it comes by itself: whoever types or is asked something goes on with that.
+void clv_settings_parbox(GtkWidget *settings, const char *layout, bool open, bool takes_keys = true);
 
 // What its buttons do instead of asking for a file with settings.
 enum clv_settings_button { SETTINGS_LOAD = 0, SETTINGS_SAVE = 1 };

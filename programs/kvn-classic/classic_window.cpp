@@ -379,7 +379,7 @@ void classic_window::show_wait(const drx_par &par)
 // are.
 void classic_window::show_parbox()
 {
-    clv_settings_parbox(settings_, nullptr, true);
+    clv_settings_parbox(settings_, nullptr, true, job_.display_parameter_box);
     if (!job_.display_parameter_box)
         gtk_window_present(GTK_WINDOW(window_));
 }
