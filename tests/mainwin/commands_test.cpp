@@ -132,13 +132,14 @@ TEST_F(main_window, opens_after_finalize_what_the_user_wants_but_not_for_a_scrip
 {
     global_prop.no_ask = true;
     kvn_env_cfg_set_int("KvnProperties.AfterFinalizeDialog", 5); // the job browser
-    for (const auto &[signal, message, wanted] :
-         {std::tuple{"signal-kvn-finalize", "", true},
-          {"signal-kvn-finalize", "cmd=normal", true},
-          {"signal-kvn-finalize-and-delete", "", true},
-          {"signal-kvn-finalize", "cmd=finalize-and-delete-job", false},
-          {"signal-kvn-finalize", "cmd=merge", false}}) {
-        EXPECT_EQ(clv_kvn_open_job(kvn, make("default", "Maps").pointer, KVN_MODE_SCAN), 0);
+    // Where nobody is asked, a job never takes the names that another one's files have.
+    for (const auto &[job, signal, message, wanted] :
+         {std::tuple{"Maps", "signal-kvn-finalize", "", true},
+          {"Deeds", "signal-kvn-finalize", "cmd=normal", true},
+          {"Letters", "signal-kvn-finalize-and-delete", "", true},
+          {"Plans", "signal-kvn-finalize", "cmd=finalize-and-delete-job", false},
+          {"Registers", "signal-kvn-finalize", "cmd=merge", false}}) {
+        EXPECT_EQ(clv_kvn_open_job(kvn, make("default", job).pointer, KVN_MODE_SCAN), 0);
         scan("signal-kvn-single-scan");
         bool is_open = false;
         const user closes([&is_open](GtkWidget *browser) {
