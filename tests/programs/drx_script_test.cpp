@@ -290,7 +290,7 @@ TEST_F(drx_script_program, scripts_come_through_pipes_too)
         std::string command;
         int status, pages;
     } CASES[] = {
-        {"printf 'open\nscan\nimage\n' | " + program + " -drx-script /dev/stdin", 0, 1},
+        {"printf 'open\nscan\nimage\n' | " + program + " -drx-script /dev/fd/0", 0, 1},
         {"printf 'open\nscan\nimage\n' | " + program + " -shell", 0, 2},
         {"printf 'open\nscan\nimage\nscna\nimage\n' | " + program + " -shell", 1, 3},
     };
