@@ -325,12 +325,22 @@ std::optional<std::string> checked(const custom_setting &row, const std::string 
     return value;
 }
 
-std::string joined(const std::vector<std::string> &names)
+std::vector<std::string> choices_of(const custom_setting &row, const custom_intermediates &sources,
+                                    const std::string &directory, const char *source)
 {
-    std::string out;
-    for (const std::string &name : names)
-        out += ' ' + quoted(name);
-    return out;
+    const std::string_view name = row.name;
+    std::vector<std::string> choices = min_lex_split_str_by_sep(row.choices, ' ');
+    if (name == "image_src")
+        for (const custom_intermediate &other : sources)
+            choices.push_back(source_of(other));
+    if (name == "profile" || name == "watermark")
+        for (const std::string &file : dir_list(directory.c_str()))
+            if (is_file(name == "profile" ? PROFILE_FILES : IMAGE_FILES, file))
+                choices.push_back(file);
+    const std::string now = checked_enum(row, drx_par_str_get_par(source, name).value_or(""), sources);
+    if (!now.empty() && std::ranges::find(choices, now) == choices.end())
+        choices.push_back(now);
+    return choices;
 }
 
 std::string data_text(const char *name)
@@ -355,30 +365,19 @@ bool custom_format_is_name(std::string_view text)
 std::span<const custom_setting> custom_magick_settings() { return SETTINGS; }
 
 std::string custom_magick_get_par(const custom_intermediates &sources, const std::string &directory,
-                                  std::string_view file_format)
+                                  const char *source)
 {
     constexpr const char *TYPE_WORDS[] = {"enum", "range", "string", "separator"};
     std::string text;
     for (const custom_setting &row : SETTINGS) {
-        std::string_view name = row.name, options = row.type == STRING ? row.choices : row.options;
+        std::string_view options = row.type == STRING ? row.choices : row.options;
         text += row.name + std::string(": ") + (row.type == RANGE ? row.value : quoted(row.value)) + " [" +
                 TYPE_WORDS[row.type] + (options.empty() ? "" : ", ") + std::string(options) + ']';
         if (row.type == ENUM)
-            text += joined(min_lex_split_str_by_sep(row.choices, ' '));
+            for (const std::string &word : choices_of(row, sources, directory, source))
+                text += ' ' + quoted(word);
         if (row.type == RANGE)
             text += ' ' + std::to_string(row.min) + ' ' + std::to_string(row.max);
-        if (name == "fileformat")
-            text += ' ' + choice(FILE_FORMATS, file_format);
-        if (name == "image_src")
-            for (const custom_intermediate &other : sources)
-                text += ' ' + source_of(other);
-        if (name == "profile" || name == "watermark") {
-            std::vector<std::string> files = dir_list(directory.c_str());
-            std::erase_if(files, [&](const std::string &file) {
-                return !is_file(name == "profile" ? PROFILE_FILES : IMAGE_FILES, file);
-            });
-            text += joined(files);
-        }
         text += '\n';
     }
     return text;

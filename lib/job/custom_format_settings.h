@@ -33,9 +33,10 @@ bool custom_format_is_name(std::string_view text); // a name of the naming langu
 // ---- the editor's form ----
 
 // The settings in the language of scanner parameters. Colour profiles and watermarks are offered from the
-// job's directory, and the file format that an older format has, though new ones no longer get it.
+// job's directory, and what the format has in `source`, though new ones no longer get it or its file is not
+// there.
 std::string custom_magick_get_par(const custom_intermediates &sources, const std::string &directory,
-                                  std::string_view file_format = "");
+                                  const char *source = nullptr);
 std::string custom_magick_get_check();  // which of them are shown and can be changed: a parameter check
 std::string custom_magick_get_layout(); // the pages of the form
 

@@ -25,6 +25,7 @@ struct clv_custom_format {
     explicit clv_custom_format(GtkWidget *self);
     void open(edited_format its_format);
     void build(const std::string &values);
+    std::string values() const;
     std::string path_of(const std::string &file) const;
     std::string read(const std::string &file, const char *key, const char *otherwise) const;
 
@@ -38,6 +39,7 @@ struct clv_custom_format {
     GtkWidget *self, *parbox, *save_button = nullptr;
     edited_format format;
     std::string prefix;
+    std::string kept; // the values that the form began with, also those that it does not show
 };
 
 clv_custom_format::clv_custom_format(GtkWidget *its_self)
@@ -114,12 +116,12 @@ void clv_custom_format::open(edited_format its_format)
 // The job's profiles and watermarks are among the choices.
 void clv_custom_format::build(const std::string &values)
 {
+    kept = values;
     const auto labels = settings_translation_table_new("");
     for (const custom_label &row : custom_magick_get_trans_table(format.sources))
         settings_translation_table_add(*labels, 0, row.key, row.label);
     clv_parbox_set_trans_table(parbox, labels);
-    const std::string kind = drx_par_str_get_par(values.c_str(), "fileformat").value_or("");
-    clv_parbox_set(parbox, custom_magick_get_par(format.sources, format.job_path, kind).c_str(),
+    clv_parbox_set(parbox, custom_magick_get_par(format.sources, format.job_path, values.c_str()).c_str(),
                    custom_magick_get_layout().c_str(), custom_magick_get_check().c_str());
     clv_parbox_set_par_str(parbox, values.c_str());
     clv_parbox_set_undo(parbox, true);
@@ -129,6 +131,11 @@ void clv_custom_format::build(const std::string &values)
         show_error();
     });
     show_error();
+}
+
+std::string clv_custom_format::values() const
+{
+    return drx_par_str_merge_par_str(kept.c_str(), clv_parbox_get_par_str_trim(parbox).c_str());
 }
 
 // A text with an error would be left out of all pictures.
@@ -141,10 +148,9 @@ void clv_custom_format::show_error() const
 
 bool clv_custom_format::store(const std::string &file, const std::string &its_prefix) const
 {
-    const std::string values = clv_parbox_get_par_str_trim(parbox);
     return custom_magick_save_format(
                path_of(file).c_str(),
-               {.settings = values.c_str(), .prefix = its_prefix, .sources = format.sources}) == 0;
+               {.settings = values().c_str(), .prefix = its_prefix, .sources = format.sources}) == 0;
 }
 
 void clv_custom_format::tell_not_written(const std::string &file) const
@@ -198,7 +204,7 @@ void clv_custom_format::import(const char *title, const file_filter &filter, con
             failed += (failed.empty() ? "" : ", ") + name;
     }
     const bool changed = clv_dialog_get_changed(self);
-    build(clv_parbox_get_par_str_trim(parbox));
+    build(values());
     clv_dialog_set_changed(self, changed);
     if (!failed.empty())
         tell_not_written(failed);

@@ -157,11 +157,12 @@ TEST_F(image_files_page, formats_are_copied_and_edited_without_losing_choices)
     EXPECT_EQ(job_names_write(files.path(), index_script_read(files.path())), "");
 }
 
-TEST_F(image_files_page, a_format_stays_of_a_kind_that_is_no_longer_offered)
+TEST_F(image_files_page, a_format_keeps_what_its_window_does_not_offer)
 {
-    for (const char *const kind : {"fileformat:png", "fileformat:copy"}) {
+    for (const char *const own : {"fileformat:png", "fileformat:copy", "xmp_marker:True", "exif_make:Our own",
+                                  "profile:of a colleague.icc"}) {
         const std::string file = files.file("image-formats/older.image-format");
-        ASSERT_EQ(custom_magick_save_format(file.c_str(), {.settings = kind, .prefix = "older"}), 0);
+        ASSERT_EQ(custom_magick_save_format(file.c_str(), {.settings = own, .prefix = "older"}), 0);
         GtkWidget *const editor = clv_custom_format_new(
             {.job_path = files.path(), .file = "older.image-format", .location = FORMAT_JOB, .sources = {}});
         const user saves([](GtkWidget *dialog) {
@@ -169,7 +170,7 @@ TEST_F(image_files_page, a_format_stays_of_a_kind_that_is_no_longer_offered)
             gtk_button_clicked(GTK_BUTTON(find_button(dialog, "Save")));
         });
         EXPECT_EQ(clv_dialog_run_with_toplevel(editor, window, true), 0);
-        EXPECT_THAT(read_text(file), AllOf(HasSubstr("Renamed"), HasSubstr(kind)));
+        EXPECT_THAT(read_text(file), AllOf(HasSubstr("Renamed"), HasSubstr(own)));
     }
 }
 
