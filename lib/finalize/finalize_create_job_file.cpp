@@ -302,6 +302,8 @@ private:
         if (error)
             fail(FINALIZE_ERR_SCRIPT_OPEN, "Unable to init numbering script >%s<", path.c_str());
         script_ = script;
+        if (const auto texts = unfitting(); !texts.empty()) // of the job; those of its pages are told there
+            fail(FINALIZE_ERR_LIMIT, "%s: %s", texts.begin()->first.c_str(), texts.begin()->second.c_str());
         script_->log = log_;
         script_->images = pages_.list;
         script_->stop = control_.stop;
@@ -507,19 +509,26 @@ private:
     }
 
     // The files would have 0 in place of what was typed.
-    void tell_unfitting(const std::string &image)
+    std::map<std::string, std::string> unfitting() const
     {
         std::map<std::string, int> used;
         function_file_read_used(used, gen_path({job_files_, "used-var"}));
+        std::map<std::string, std::string> texts;
         for (const auto &[field, typed] : script_->unfitting)
-            if (used.contains(field)) {
-                const std::string text = lang_get_string("scr_cfg", "Does not fit:") + (' ' + typed);
-                img_msg_create(request_.capture_path, image, field, 4, field, text);
-                script_->has_image_msg = true;
-                ++script_->image_msg_count;
-                if (unfitting_.empty())
-                    unfitting_ = finalize_at_page(page_, field + ": " + text);
-            }
+            if (used.contains(field))
+                texts[field] = lang_get_string("scr_cfg", "Does not fit:") + (' ' + typed);
+        return texts;
+    }
+
+    void tell_unfitting(const std::string &image)
+    {
+        for (const auto &[field, text] : unfitting()) {
+            img_msg_create(request_.capture_path, image, field, 4, field, text);
+            script_->has_image_msg = true;
+            ++script_->image_msg_count;
+            if (unfitting_.empty())
+                unfitting_ = finalize_at_page(page_, field + ": " + text);
+        }
     }
 
     // Where the job's batch file puts the page: under the page's own name, also when the job itself makes no

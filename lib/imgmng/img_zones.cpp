@@ -67,12 +67,15 @@ std::string text_of(const kvn_cfg_item *item) // empty: nobody has written there
     return item ? std::visit(text, item->value) : "";
 }
 
+// What a field for numbers cannot take stands there as it was read: the page tells it, and is not finalized.
 void put(kvn_cfg_item *item, const std::string &text)
 {
-    if (item && (item->type == KVN_CFG_TYP_INT || item->type == KVN_CFG_TYP_UINT))
-        kvn_cfg_set(*item, KVN_CFG_TYP_INT, int32_t{img_page_number(text).value_or(0)});
+    const bool is_number = item && (item->type == KVN_CFG_TYP_INT || item->type == KVN_CFG_TYP_UINT);
+    const std::optional<int> number = text.empty() ? 0 : img_page_number(text);
+    if (is_number && number)
+        kvn_cfg_set(*item, KVN_CFG_TYP_INT, int32_t{*number});
     else if (item)
-        kvn_cfg_set(*item, KVN_CFG_TYP_STRING, text);
+        kvn_cfg_put(*item, KVN_CFG_TYP_STRING, text);
 }
 
 std::string written_in(const index_values &values, const std::string &field)

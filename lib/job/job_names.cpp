@@ -11,6 +11,7 @@
 #include "job/trace_log.h"
 #include "naming/clv_index_script.h"
 #include "naming/function_file.h"
+#include "naming/name_code.h"
 #include "naming/name_job.h"
 #include "naming/name_numbering.h"
 
@@ -105,6 +106,23 @@ image_files load_formats(const std::string &directory, const clv_index_list &lis
     return files;
 }
 
+// Custom formats have functions of their own: which fields these use, only the finished script tells. False:
+// the list of what is used cannot be written.
+bool add_used_by_formats(const std::string &directory, const name_script &script, const image_files &files,
+                         const job_index_fields &fields)
+{
+    std::vector<std::string> used;
+    for (const image_files_entry &format : files.entries)
+        for (const name_sym &function : script.symtab.symbols)
+            if (format.active && format.custom_format &&
+                function.name.starts_with("__" + format.prefix + '_'))
+                for (const clv_index_list *own : {&fields.job, &fields.page})
+                    for (const clv_index_entry &field : *own)
+                        if (name_code_reads(script, function.name.c_str(), {field.func}))
+                            used.push_back(field.func);
+    return used.empty() || function_file_add_used(used, gen_path({directory, "used-var"})) == 0;
+}
+
 } // namespace
 
 clv_index_list job_names_get_list(const std::string &directory, const job_index_fields &fields)
@@ -147,7 +165,9 @@ std::string job_names_write(const std::string &directory, const job_index_fields
         return error;
     const auto script = name_new_from_file(gen_path({directory, "num-script"}).c_str());
     if (!script->error)
-        return "";
+        return add_used_by_formats(directory, *script, files, fields)
+                   ? ""
+                   : lang_get_string("job", "ERROR: open used var list file");
     const std::string what = clv_str_one_line(lang_get_string("index-test", "ERROR: init num script\n"));
     return clv_str_trim(what) + ": " + name_get_last_error(*script);
 }

@@ -104,6 +104,16 @@ int function_file_read_used(std::map<std::string, int> &used, const std::string 
     return 0;
 }
 
+int function_file_add_used(const std::vector<std::string> &names, const std::string &path)
+{
+    std::shared_ptr<kvn_cfg> cfg;
+    if (const int error = kvn_cfg_read_whole(path, cfg))
+        return error;
+    for (const std::string &name : names)
+        kvn_cfg_id_set_int(cfg->root, kvn_cfg_build_name({"UsedVariables", name, "used"}), 1);
+    return kvn_cfg_write_whole(*cfg, path);
+}
+
 function_rights function_get_locked_flags(const clv_index_entry &function, bool in_use)
 {
     return {!function.locked || function.locked_flags & MAY_EDIT,

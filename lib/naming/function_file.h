@@ -19,6 +19,7 @@ int function_file_write(const clv_index_list &functions, const std::string &path
 // What the job's naming script uses, by its name: the file "used-var", written with the script. The result is
 // that of function_file_read.
 int function_file_read_used(std::map<std::string, int> &used, const std::string &path);
+int function_file_add_used(const std::vector<std::string> &names, const std::string &path); // the same result
 
 // What a user may do with a function. Templates lock theirs, and may leave out one or the other.
 struct function_rights {

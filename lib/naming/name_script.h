@@ -138,7 +138,8 @@ struct name_script {
     std::optional<std::map<std::string, std::string>> info_files;
     bool has_image_msg = false;
     int image_msg_count = 0;
-    // What was typed at the page before its field became a number: by the variable, which is 0.
+    // What stands in a field of the job, or of the page that came last, and is no number, as the variable is:
+    // by that, which is 0.
     std::map<std::string, std::string> unfitting;
 };
 

@@ -42,8 +42,10 @@ void take(name_script &script, name_sym &variable, const kvn_cfg_item &item)
     if (!value || variable.value.type != NAME_INT)
         return;
     const auto number = name_cfg_number(item);
-    if (!number && !name_cfg_text(item).empty())
+    if (!number && !name_cfg_text(item).empty()) {
         name_symtab_set(script.symtab, variable, *value); // which says what is wrong
+        script.unfitting[item.name()] = name_cfg_text(item);
+    }
     name_symtab_set(script.symtab, variable, number.value_or(0));
 }
 
@@ -198,13 +200,6 @@ int name_page_indexe_read_result(name_script &script, const std::string &image)
     if (error)
         return error;
     const char *group = script.caller_text.empty() ? nullptr : script.caller_text.c_str();
-    for (const char *const typed : {"local", "persistent"})
-        kvn_cfg_var_foreach(cfg->root, under(group, typed), [&script](const kvn_cfg_item &item) {
-            const name_sym *const variable = name_symtab_get(script.symtab, item.name());
-            if (variable && variable->value.type == NAME_INT && !(variable->storage & NAME_EVOLVING) &&
-                !name_cfg_number(item) && !name_cfg_text(item).empty())
-                script.unfitting[item.name()] = name_cfg_text(item);
-        });
     // Of a variable in several classes, the last one's value stays.
     for (name_storage storage : {NAME_LOCAL, NAME_PERSISTENT, NAME_EVOLVING, NAME_PREVIOUS})
         kvn_cfg_values_to_symtab(*cfg, group, script, storage);

@@ -7,6 +7,7 @@
 #include "imgmng/img_names.h"
 #include "imgmng/img_page.h"
 #include "job_folder.h"
+#include "naming/name_sym_cfg.h"
 
 #include <gmock/gmock.h>
 
@@ -154,6 +155,25 @@ TEST_F(unread_pages, get_back_what_stood_there_when_a_new_picture_has_no_code)
 
     std::ofstream(values_file(page)) << "group {"; // damaged: its picture can still be replaced
     put(PUT_REPLACE, page);
+}
+
+// Whoever finalizes the job is told, and no file has 0 in its place.
+TEST_F(unread_pages, keep_a_code_that_their_field_for_numbers_cannot_take)
+{
+    std::ofstream(store->job_files + "/num-script")
+        << "init { persistent int box = 0; } function __func_user_page_indexe__ { }";
+    ASSERT_EQ(names.load(store, "17"), "");
+    store->new_page_mask = [] { return "tool barcode variable=\"box\" x=0 y=0 w=9 h=9;"; };
+    for (const auto &[code, kept] :
+         {std::pair("13", "13"), {"A-13", "A-13"}, {"4006381333931", "4006381333931"}}) {
+        const int page = put(PUT_APPEND);
+        values();
+        EXPECT_EQ(img_zones_store(*store, page, since(page), {{"box", code}}), 0);
+        file_list_set_nth_by_pos(*store->list, page);
+        values();
+        const auto cfg = kvn_cfg_read(values_file(page).c_str());
+        EXPECT_EQ(name_cfg_text(*kvn_cfg_search_item(cfg->root, "default.persistent.box")), kept);
+    }
 }
 
 TEST_F(unread_pages, stay_so_wherever_they_go)

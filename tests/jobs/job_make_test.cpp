@@ -215,9 +215,9 @@ protected:
         const char *id, *variable;
         int type = INDEX_STRING, element = ELEMENT_ENTRY, storage = 2;
     };
-    static void set_fields(const std::string &files, const std::vector<field> &fields)
+    static void set_fields(const std::string &files, const std::vector<field> &fields, bool of_pages = true)
     {
-        const kvn_script_ptr form = index_script_new(true);
+        const kvn_script_ptr form = index_script_new(of_pages);
         for (const auto &[id, variable, type, element, storage] : fields) {
             auto item = std::make_unique<kvn_script_item>();
             item->element = index_element_get(element).widget;
@@ -225,10 +225,12 @@ protected:
             kvn_script_item_add_attr(*item, ATTR_STRING, "remote_id", id);
             kvn_script_set_int(*item, "data_typ", type);
             kvn_script_set_int(*item, "storage_class", storage);
-            index_element_add_code(*item, element, variable, type, {});
-            kvn_script_item_add_child(*index_script_get_fields(*form, true), std::move(item));
+            if (of_pages)
+                index_element_add_code(*item, element, variable, type, {});
+            kvn_script_item_add_child(*index_script_get_fields(*form, of_pages), std::move(item));
         }
-        EXPECT_TRUE(index_script_write(*form, true, files + "/page-index-script"));
+        EXPECT_TRUE(index_script_write(*form, of_pages,
+                                       files + (of_pages ? "/page-index-script" : "/job-index-script")));
     }
 };
 
@@ -492,19 +494,27 @@ TEST_F(titled_job, has_no_file_with_another_value_than_the_one_that_was_typed)
 {
     job_files files;
     ASSERT_TRUE(files.load(directory));
-    const auto save_names = [&](const char *name) {
+    const auto save_names = [&](const char *format, const char *name) {
         std::ofstream(files.file("image-names"))
-            << "version=1\nImageNames { image { int active 1 string name \"" << name << "\" } }\n";
+            << "version=1\nImageNames { " << format << " { int active 1 string name \"" << name << "\" } }\n";
         ASSERT_EQ(job_make_save(files, job), "");
     };
     set_fields(files.path(), {{"1", "title", INDEX_INT, ELEMENT_SPIN}});
-    save_names("%d(title)-%d(page_number)");
+    for (const char *const format : {"image", "shipyard_01"}) {
+        save_names(format, "%d(title)-%d(page_number)");
+        EXPECT_THAT(finalize(job, home / "images", FINALIZE_STATUS_ERROR), IsEmpty());
+        const auto told = img_msg_check(job.capture, "0000/0001").messages;
+        ASSERT_EQ(told.size(), 1);
+        EXPECT_EQ(told[0].text, "Does not fit: Omega");
+        EXPECT_TRUE(img_msg_check(job.capture, "0000/0002").messages.empty());
+    }
+    ASSERT_EQ(job_make_set_values(files, {{"year", "1890/91"}}), ""); // of the whole job
+    set_fields(files.path(), {{"1", "year", INDEX_INT, ELEMENT_SPIN}}, false);
+    save_names("image", "%d(year)-%d(page_number)");
     EXPECT_THAT(finalize(job, home / "images", FINALIZE_STATUS_ERROR), IsEmpty());
-    const auto told = img_msg_check(job.capture, "0000/0001").messages;
-    ASSERT_EQ(told.size(), 1);
-    EXPECT_EQ(told[0].text, "Does not fit: Omega");
-    EXPECT_TRUE(img_msg_check(job.capture, "0000/0002").messages.empty());
-    save_names("%d(page_number)"); // which no field can spoil
+    EXPECT_THAT(read_text(job.capture + "/log/create.log"), HasSubstr("year: Does not fit: 1890/91"));
+
+    save_names("image", "%d(page_number)"); // which no field can spoil
     EXPECT_THAT(finalize(job, home / "images"), UnorderedElementsAre("Letters/1.jpg", "Letters/2.jpg"));
 }
 
