@@ -68,6 +68,11 @@ void put_in_front(GtkWidget *window)
         g_object_set_data(G_OBJECT(top), LIFTED, top);
     gtk_window_set_transient_for(top, GTK_WINDOW(below));
     gtk_window_set_modal(top, TRUE);
+    // One that is there already may lie behind: window managers look only at those that come.
+    if (GdkWindow *const there = gtk_widget_get_mapped(window) ? gtk_widget_get_window(window) : nullptr) {
+        gdk_window_withdraw(there);
+        gdk_window_show(there);
+    }
 }
 
 void come(GtkWidget *window)

@@ -6,6 +6,8 @@
 #include <gtest/gtest.h>
 #include <utility>
 
+#include <gdk/gdkx.h> // its macros would be in the way of the tests' own
+
 // Which window lies in front is up to the window manager: these run under one.
 
 namespace
@@ -17,6 +19,22 @@ GtkWidget *new_window()
     gtk_window_set_default_size(GTK_WINDOW(window), 600, 400);
     gtk_widget_show(window);
     return window;
+}
+
+// None lies above it, whoever has the keyboard.
+bool is_highest(GtkWidget *window)
+{
+    guchar *data = nullptr;
+    gint bytes = 0;
+    if (!gdk_property_get(gdk_get_default_root_window(), gdk_atom_intern("_NET_CLIENT_LIST_STACKING", FALSE),
+                          gdk_atom_intern("WINDOW", FALSE), 0, G_MAXLONG, FALSE, nullptr, nullptr, &bytes,
+                          &data))
+        return false;
+    const auto *const windows = reinterpret_cast<const gulong *>(data);
+    const bool is = bytes > 0 && windows[bytes / static_cast<gint>(sizeof(gulong)) - 1] ==
+                                     GDK_WINDOW_XID(gtk_widget_get_window(window));
+    g_free(data);
+    return is;
 }
 
 void click(GtkWidget *window)
@@ -125,6 +143,23 @@ TEST(window_front, what_stays_open_has_its_keys_also_when_it_comes_above_a_quest
     EXPECT_FALSE(clv_yes_no(top, "Save?", {.return_means_yes = true}));
     EXPECT_EQ(gtk_grab_get_current(), nullptr) << "it stays open beside the others";
     gtk_widget_destroy(tool);
+    gtk_widget_destroy(top);
+}
+
+// Such as the queue, which shows why a job has failed, while the list of jobs waits that has started it.
+TEST(window_front, what_lies_behind_a_question_is_seen_above_it_when_it_is_asked_for)
+{
+    const window_manager manager;
+    GtkWidget *const top = new_window(), *const behind = new_window();
+    user acts([&](GtkWidget *question) {
+        ASSERT_TRUE(manager.comes_to_front(question));
+        window_present(behind);
+        EXPECT_TRUE(wait_until([=] { return is_highest(behind); }));
+        EXPECT_TRUE(manager.comes_to_front(behind));
+        gtk_widget_destroy(behind);
+        press(question, GDK_KEY_Return);
+    });
+    EXPECT_TRUE(clv_yes_no(top, "Save?", {.return_means_yes = true}));
     gtk_widget_destroy(top);
 }
 
