@@ -222,7 +222,16 @@ private:
             return drawn;
         };
         const auto name = [](const char *text, const finalize_drawn &pages) {
-            return clv_strdup_printf(text, img_positions_text(pages.positions).c_str());
+            std::string told = clv_strdup_printf(text, img_positions_text(pages.positions).c_str());
+            if (!pages.unknown.empty())
+                told +=
+                    "\n\n" +
+                    clv_strdup_printf(
+                        lang_get_string_fmt(
+                            "finalize",
+                            "What is drawn on these pages is locked or damaged, and cannot be applied: %s"),
+                        img_positions_text(pages.unknown).c_str());
+            return told;
         };
         const char *const refusal = lang_get_string_fmt(
             "finalize",

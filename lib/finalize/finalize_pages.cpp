@@ -181,10 +181,14 @@ finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images,
     file_list_foreach(*list, 0, [&](int slot, const std::string &data) {
         auto entry = img_list_record<img_list_entry>(data);
         ++position;
-        if (select_page(entry, images) && !(entry.flags & PLACEHOLDER_PRESENT) &&
-            img_page_mask_changes(img_page_get_mask(store, slot, entry))) {
+        if (!select_page(entry, images) || entry.flags & PLACEHOLDER_PRESENT)
+            return int(stop.stop_requested());
+        const auto drawing = img_page_get_mask(store, slot, entry);
+        if (!drawing || img_page_mask_changes(*drawing)) {
             drawn.slots.push_back(slot);
             drawn.positions.push_back(position);
+            if (!drawing)
+                drawn.unknown.push_back(position);
         }
         return int(stop.stop_requested());
     });

@@ -29,6 +29,7 @@ bool finalize_has_pages(const std::string &capture_path, int images);
 // never applied to it: the finished files would lack it.
 struct finalize_drawn {
     std::vector<int> slots, positions;
+    std::vector<int> unknown; // the positions of those on which it cannot be loaded
 };
 finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images,
                                     const std::stop_token &stop = {});

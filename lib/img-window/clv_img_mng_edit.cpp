@@ -177,15 +177,22 @@ void clv_img_mng::mark_pages(int first, int last, bool on)
 
 // ---- other versions of a page ----
 
-// Nobody changes what he has not seen: if it is another page by now, that one is shown.
+// Nobody changes what he has not seen, nor takes it out of the job: if it is another page by now, that one is
+// shown.
 bool clv_img_mng::still_has_current()
 {
     if (!store || !current().slot)
         return false;
-    const bool is = is_still(*store, img_shown(current()));
-    if (!is && !is_gone(self))
-        refresh();
-    return is;
+    const img_shown page = current();
+    if (!is_still(*store, page)) {
+        if (!is_gone(self))
+            refresh();
+        return false;
+    }
+    const bool is_known = img_page_get_mask(*store, page.slot, page.version).has_value();
+    if (!is_known)
+        tell_error(img_page_unknown_drawing());
+    return is_known;
 }
 
 int clv_img_mng::take_back(bool all)
@@ -202,7 +209,8 @@ int clv_img_mng::take_back(bool all)
     const bool is_one = before == now.version - 1 && now.flags & VIRTUAL_RESCAN_PRESENT;
     tool_root &tools = clv_view_get_tool_root(current_view());
     const auto drawn =
-        is_one ? page_drawing_undo(tools, page.info, img_page_get_mask(*store, slot, before)) : std::nullopt;
+        is_one ? page_drawing_undo(tools, page.info, img_page_get_mask(*store, slot, before).value_or(""))
+               : std::nullopt;
     const auto covers = [](const std::unique_ptr<tool> &one) { return !one->covered().empty(); };
     if (!drawn && std::ranges::any_of(tools.tools, covers) &&
         (!clv_yes_no(self,
@@ -322,7 +330,11 @@ bool clv_img_mng::settles_drawing()
     enum { APPLY, LEAVE_OUT };
     const std::shared_ptr<img_store> job = store;
     const img_shown page = current();
-    if (!page.slot || !img_page_mask_changes(clv_view_get_save_str(current_view())))
+    if (!page.slot)
+        return true;
+    if (!still_has_current())
+        return false;
+    if (!img_page_mask_changes(clv_view_get_save_str(current_view())))
         return true;
     const int answer = clv_status_ask(
         self, icon_get("dlg_question"),

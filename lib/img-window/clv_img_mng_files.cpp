@@ -229,6 +229,8 @@ int clv_img_mng::save_package()
         tell_info(lang_get_string("img_mng", "No image available"));
         return 1;
     }
+    if (!still_has_current())
+        return 1;
     if ((page.version > 0 || img_page_mask_changes(clv_view_get_save_str(current_view()))) &&
         !clv_yes_no(self,
                     lang_get_string("img_mng", "The package gets the page as it was scanned. What was cut, "

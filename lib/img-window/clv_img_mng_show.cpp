@@ -313,7 +313,9 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
                               before.brought_by != next[view].brought_by;
         std::string mask = place.mask;
         if (is_other)
-            mask = next[view].slot ? img_page_get_mask(*store, next[view].slot, next[view].version) : "";
+            mask = next[view].slot
+                       ? img_page_get_mask(*store, next[view].slot, next[view].version).value_or("")
+                       : "";
         clv_img_view_show(place.page, next[view], mask);
         if (is_other)
             place.mask = tool_gen_page_str(clv_view_get_tool_root(clv_img_view_get_view(place.page)));

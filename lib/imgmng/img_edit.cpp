@@ -85,7 +85,7 @@ bool is_region(const std::string &mask, const std::string &name)
 bool keep_texts(img_work &work, int slot, int version, img_page_texts typed)
 {
     const img_page_texts before = img_page_get_texts(*work.store, slot);
-    if (is_region(img_page_get_mask(*work.store, slot, version), typed.masking_name))
+    if (is_region(img_page_get_mask(*work.store, slot, version).value_or(""), typed.masking_name))
         typed.masking_name = before.masking_name;
     const std::string info = img_put_place(work.paths, PUT_INFO, img_page_id(slot, work.entry(slot))),
                       text = typed == before ? "" : img_page_with_texts(info, typed);
@@ -95,9 +95,9 @@ bool keep_texts(img_work &work, int slot, int version, img_page_texts typed)
 // The page goes on with fewer versions, and with the tools that lie on it.
 bool keep_masks(img_work &work, const std::string &id, int last, int version)
 {
-    const std::string vr = img_put_place(work.paths, PUT_VIRTUAL_RESCAN_FILE, id),
-                      text = img_page_keep_masks(vr, last, version);
-    return text.empty() || (work.files.save({vr}) && work.files.write(text, vr));
+    const std::string vr = img_put_place(work.paths, PUT_VIRTUAL_RESCAN_FILE, id);
+    const auto text = img_page_keep_masks(vr, last, version);
+    return text && (text->empty() || (work.files.save({vr}) && work.files.write(*text, vr)));
 }
 
 // What the fields of a page hold, by their storage and name.
@@ -122,10 +122,10 @@ bool is_worked_on(const img_work &work, int part, int whole, int version)
     const img_page_texts texts = img_page_get_texts(store, part),
                          first = img_page_read_texts(work.paths.file(INFO_FILE, work.id(whole), version));
     if (entry.version != 0 || entry.mark & ~work.entry(whole).mark ||
-        entry.flags & (TODO_PRESENT | DONE_PRESENT) || !img_page_get_mask(store, part, 0).empty() ||
+        entry.flags & (TODO_PRESENT | DONE_PRESENT) || img_page_get_mask(store, part, 0) != "" ||
         texts.user_name != first.user_name || texts.user_text != first.user_text ||
         !(texts.masking_name.empty() || texts.masking_name == first.masking_name ||
-          is_region(img_page_get_mask(store, whole, version), texts.masking_name)))
+          is_region(img_page_get_mask(store, whole, version).value_or(""), texts.masking_name)))
         return true;
     const std::string group = clv_split_path_file(store.job_files).file;
     const auto values_of = [&](int slot) {
@@ -225,9 +225,12 @@ int img_mng_insert_deleted(const std::shared_ptr<img_store> &store, int beside, 
         return 1;
 
     img_list_set_id(entry, id);
-    const int version = std::exchange(entry.version, exists(work->paths.file(IMAGE_FILE, id, 0)) ? 1 : 0);
-    if (!keep_masks(*work, id, entry.version, std::max(version, 0)))
-        return 1;
+    // What cannot be read is known by the page's number until somebody has mended it.
+    if (img_page_read_vr(img_put_place(work->paths, PUT_VIRTUAL_RESCAN_FILE, id))) {
+        const int version = std::exchange(entry.version, exists(work->paths.file(IMAGE_FILE, id, 0)) ? 1 : 0);
+        if (!keep_masks(*work, id, entry.version, std::max(version, 0)))
+            return 1;
+    }
     img_list_head &head = work->head;
     head.flags |= entry.flags & ZONES_UNREAD ? uint32_t{PAGES_UNREAD} : 0;
     ++(entry.flags & PLACEHOLDER_PRESENT ? head.cnt_insert_deleted_placeholder
@@ -348,7 +351,7 @@ int img_mng_undo_version_files(const std::shared_ptr<img_store> &store, int slot
         return 0;
     return change_entry(store, slot, [slot, stay](img_work &work, img_list_entry &entry) {
         const std::string id = img_page_id(slot, entry);
-        if (entry.version == 0)
+        if (entry.version == 0 || !img_page_get_mask(*work.store, slot, entry))
             return false;
         const int version = --entry.version;
         if (version == 0)

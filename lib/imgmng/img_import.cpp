@@ -477,8 +477,8 @@ int img_duplicate(const std::shared_ptr<img_store> &store, int slot, const std::
     if (old.flags & PLACEHOLDER_PRESENT &&
         page->put_data({.typ = PUT_PLACEHOLDER, .format = IMG_TYPE_PLACEHOLDER}) != 0)
         return 0;
-    if (const std::string drawn = img_page_get_mask(*store, slot, old.version); // what is covered stays so
-        !drawn.empty() && page->set_mask(drawn) != 0)
+    const auto drawn = img_page_get_mask(*store, slot, old.version); // what is covered stays so
+    if (!drawn || (!drawn->empty() && page->set_mask(*drawn) != 0))
         return 0;
     return page->commit() == 0 ? page->slot() : 0;
 }

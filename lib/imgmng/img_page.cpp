@@ -7,6 +7,7 @@
 #include "foundation/clv_lex.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "foundation/lang.h"
 #include "foundation/log.h"
 #include "imgmng/img_transaction.h"
 #include "job/page_index.h"
@@ -17,6 +18,7 @@
 #include "scan/usr_msg.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <charconv>
 #include <cstdlib>
 #include <sstream>
@@ -71,11 +73,17 @@ bool set_field(kvn_cfg_item &group, const std::string &name, const std::string &
     return number && kvn_cfg_id_set_int(group, name, *number) == KVN_CFG_OK;
 }
 
-std::string with_value(const std::string &file, const std::string &id, const std::string &text)
+std::optional<std::string> mask_in(const std::string &vr_file, int version)
 {
-    auto cfg = clv_exists(file.c_str()) ? kvn_cfg_read(file.c_str()) : nullptr;
+    const auto cfg = img_page_read_vr(vr_file);
+    return cfg ? std::optional(kvn_cfg_id_get_str(cfg->root, img_page_mask_id(version), "")) : std::nullopt;
+}
+
+std::string with_value(const std::string &vr_file, const std::string &id, const std::string &text)
+{
+    const auto cfg = img_page_read_vr(vr_file);
     if (!cfg)
-        cfg = kvn_cfg_from_mem("");
+        return {};
     kvn_cfg_id_set_str(cfg->root, id, text.c_str());
     return kvn_cfg_write_text(*cfg);
 }
@@ -174,16 +182,27 @@ int img_page_get_sign(const img_store &store, int slot)
                                 : img_msg_check(store.paths.capture, id).level;
 }
 
-std::string img_page_mask_id(int version) { return clv_strdup_printf("%s.%02d.masking", MASKS, version); }
-
-std::string img_page_get_mask(const img_store &store, int slot, int version)
+std::shared_ptr<kvn_cfg> img_page_read_vr(const std::string &vr_file)
 {
-    return read(file_of(store, slot, PUT_VIRTUAL_RESCAN_FILE), img_page_mask_id(version));
+    const auto text = clv_read_file(vr_file.c_str());
+    return text || errno == ENOENT ? kvn_cfg_from_mem(text.value_or("")) : nullptr;
 }
 
-std::string img_page_get_mask(const img_store &store, int slot, const img_list_entry &entry)
+const char *img_page_unknown_drawing()
 {
-    return read(file_of(store, slot, entry, PUT_VIRTUAL_RESCAN_FILE), img_page_mask_id(entry.version));
+    return lang_get_string("img_mng", "What is drawn on this page is locked or damaged");
+}
+
+std::string img_page_mask_id(int version) { return clv_strdup_printf("%s.%02d.masking", MASKS, version); }
+
+std::optional<std::string> img_page_get_mask(const img_store &store, int slot, int version)
+{
+    return mask_in(file_of(store, slot, PUT_VIRTUAL_RESCAN_FILE), version);
+}
+
+std::optional<std::string> img_page_get_mask(const img_store &store, int slot, const img_list_entry &entry)
+{
+    return mask_in(file_of(store, slot, entry, PUT_VIRTUAL_RESCAN_FILE), entry.version);
 }
 
 int img_page_set_mask(const img_store &store, int slot, int version, const std::string &mask)
@@ -228,9 +247,9 @@ bool img_page_mask_changes(const std::string &mask)
     return false;
 }
 
-std::string img_page_keep_masks(const std::string &vr_file, int last, int version)
+std::optional<std::string> img_page_keep_masks(const std::string &vr_file, int last, int version)
 {
-    const auto cfg = clv_exists(vr_file.c_str()) ? kvn_cfg_read(vr_file.c_str()) : nullptr;
+    const auto cfg = img_page_read_vr(vr_file);
     if (!cfg)
         return {};
     bool changed = false;

@@ -3,10 +3,13 @@
 #include "imgmng/img_store.h"
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <utility>
 #include <vector>
+
+class kvn_cfg;
 
 // What people and programs write at a page, beside its pictures. Functions that write return 0, or 1 with the
 // reason in the log.
@@ -38,14 +41,20 @@ std::string img_page_next_user_name(const img_store &store, int mode, int curren
 // 0: nothing.
 int img_page_get_sign(const img_store &store, int slot);
 
-// The tools that lay on an earlier version of the page, as masks are saved. The id is that of its ".vr" file.
+// What a ".vr" file says: nothing where there is none yet. Null: it cannot be read. Then nobody knows what
+// covers the page, and nothing takes the file's place.
+std::shared_ptr<kvn_cfg> img_page_read_vr(const std::string &vr_file);
+const char *img_page_unknown_drawing(); // tells the user
+
+// The tools that lay on an earlier version of the page, as masks are saved. None: they cannot be read. The id
+// is that of its ".vr" file.
 std::string img_page_mask_id(int version);
-std::string img_page_get_mask(const img_store &store, int slot, int version);
+std::optional<std::string> img_page_get_mask(const img_store &store, int slot, int version);
 // The current one of a page whose entry has just been read: for all pages of a job, one after the other.
-std::string img_page_get_mask(const img_store &store, int slot, const img_list_entry &entry);
+std::optional<std::string> img_page_get_mask(const img_store &store, int slot, const img_list_entry &entry);
 int img_page_set_mask(const img_store &store, int slot, int version, const std::string &mask);
 // The pages that a rescan has cut out beside this one, each with the change that brought it and the version
-// that it was cut from. They stand in the same file; its new text with others.
+// that it was cut from. They stand in the same file; its new text with others. Empty: it cannot be read.
 struct img_page_part {
     int version = 0, slot = 0, brought_by = 0;
 };
@@ -53,11 +62,11 @@ std::vector<img_page_part> img_page_get_parts(const std::string &vr_file);
 std::string img_page_with_parts(const std::string &vr_file, const std::vector<img_page_part> &parts);
 // Something of it changes the picture, once it is applied. Zones to be read do not.
 bool img_page_mask_changes(const std::string &mask);
-// The same as the new text of its ".vr" file.
+// The same as the new text of its ".vr" file. Empty: that cannot be read.
 std::string img_page_with_mask(const std::string &vr_file, int version, const std::string &mask);
 // Versions above `last` are gone, and what lies on the page is what lay on `version`: the new text of its
-// ".vr" file. Empty: that stays as it is.
-std::string img_page_keep_masks(const std::string &vr_file, int last, int version);
+// ".vr" file. Empty: that stays as it is. None: it cannot be read.
+std::optional<std::string> img_page_keep_masks(const std::string &vr_file, int last, int version);
 
 // Index values that were read from the page after its scan, such as bar codes. 1 also for a page that has
 // none yet, and for a text that a number cannot take.

@@ -59,6 +59,8 @@ img_shown look_at_page(const img_store &store, img_names &names, int position)
     page.image = look_at(store.paths.file(IMAGE_FILE, page.id), entry.flags & IMAGE_PRESENT);
     page.special = look_at(img_put_place(store.paths, PUT_SPECIAL, page.id), entry.flags & SPECIAL_PRESENT);
     page.error = tell_missing(page.preview.is_missing, page.image.is_missing || page.special.is_missing);
+    if (page.error.empty() && !img_page_get_mask(store, slot, entry))
+        page.error = img_page_unknown_drawing();
     return page;
 }
 

@@ -30,7 +30,7 @@ struct img_shown {
     img_page_texts texts;
     img_shown_file preview, image, special;
     std::string info, index, capture; // its info file, its index values; the folder of its job
-    std::string error;                // what is missing, for the user
+    std::string error;                // what is missing or damaged, for the user
     bool is_changing = false;         // somebody is at its files, and some of them are not there now
 
     const std::string &file_for_others() const // other programs get the special file, where there is one

@@ -172,13 +172,14 @@ bool img_transaction::new_version()
             info_before_ = old;
     }
     // What a version that was taken back had on it has the same number.
-    const std::string vr = place(PUT_VIRTUAL_RESCAN_FILE), masks = img_page_keep_masks(vr, version, version);
-    if (!masks.empty() && !write(masks, vr))
+    const std::string vr = place(PUT_VIRTUAL_RESCAN_FILE);
+    const auto masks = img_page_keep_masks(vr, version, version);
+    if (!masks || (!masks->empty() && !write(*masks, vr)))
         return false;
     left_version_ = version;
     entry_.version = version + 1;
     entry_.flags = (entry_.flags & (OF_THE_PAGE | ZONES_UNREAD)) | VIRTUAL_RESCAN_PRESENT;
-    return set_mask(img_page_get_mask(*work_->store, slot_, version)) == 0;
+    return set_mask(img_page_get_mask(*work_->store, slot_, version).value_or("")) == 0;
 }
 
 // What is read from the page later goes into its index values.
@@ -212,6 +213,8 @@ bool img_transaction::await_zones(bool has_zones, int original)
 
 bool img_transaction::write(const std::string &text, const std::string &place)
 {
+    if (text.empty()) // nobody knows what stands there
+        return false;
     const std::string file = work_->files.work_file("text");
     std::ofstream out(file, std::ios::binary); // to be synced with the page
     return !(out << text << std::flush).fail() && work_->files.take(file, place);

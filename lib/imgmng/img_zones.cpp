@@ -111,8 +111,10 @@ void fill(const index_values &own, const std::string &field, const std::string &
 img_unread img_zones_read(const std::string &vr_file)
 {
     img_unread unread;
-    const auto cfg = read(vr_file);
-    if (!cfg || !kvn_cfg_search_item(cfg->root, GROUP))
+    const auto cfg = img_page_read_vr(vr_file);
+    if (!cfg)
+        return {.since = -1};
+    if (!kvn_cfg_search_item(cfg->root, GROUP))
         return unread;
     unread.since = kvn_cfg_id_get_int(cfg->root, SINCE, 0);
     kvn_cfg_var_foreach(cfg->root, PAGE_INDEX_UNREAD, [&unread](const kvn_cfg_item &item) {
@@ -174,7 +176,7 @@ std::vector<std::pair<std::string, std::string>> img_zones_own(const img_store &
     const index_values values = values_in(store, read(file_of(store, slot, PUT_CMD)));
     const std::string of_job = store.new_page_mask ? store.new_page_mask() : "";
     std::vector<std::pair<std::string, std::string>> own;
-    for (const std::string &field : img_zones_fields(img_page_get_mask(store, slot, 0) + of_job))
+    for (const std::string &field : img_zones_fields(img_page_get_mask(store, slot, 0).value_or("") + of_job))
         if (const std::string text = text_of(values.find(LOCAL, field)); !text.empty())
             own.emplace_back(field, text);
     return own;
@@ -182,9 +184,9 @@ std::vector<std::pair<std::string, std::string>> img_zones_own(const img_store &
 
 std::string img_zones_write(const std::string &vr_file, const img_unread &unread, const std::string &mask)
 {
-    auto cfg = read(vr_file);
+    const auto cfg = img_page_read_vr(vr_file);
     if (!cfg)
-        cfg = kvn_cfg_from_mem("");
+        return {};
     if (!mask.empty())
         kvn_cfg_id_set_str(cfg->root, img_page_mask_id(0), mask.c_str());
     kvn_cfg_unlink_item_by_id(cfg->root, GROUP); // of the job that the page comes from

@@ -16,7 +16,7 @@ class img_names;
 // A page that comes behind such a one waits with it, since it goes on from its values.
 
 struct img_unread {
-    int since = 0; // the change of the job that brought the picture; 0: nothing is to be read
+    int since = 0; // the change of the job that brought the picture; 0: nothing is to be read; -1: who knows
     // The fields, each with what stood there when the picture of its page was replaced.
     std::vector<std::pair<std::string, std::string>> fields = {};
 };
@@ -49,7 +49,7 @@ std::vector<std::string> img_zones_fields(const std::string &mask); // that its 
 // Of these, what holds for this page alone: whoever copies the page brings it along.
 std::vector<std::pair<std::string, std::string>> img_zones_own(const img_store &store, int slot);
 img_unread img_zones_read(const std::string &vr_file);
-// The text of a ".vr" file that says so, too.
+// The text of a ".vr" file that says so, too. Empty: it cannot be read.
 std::string img_zones_write(const std::string &vr_file, const img_unread &unread, const std::string &mask);
 // The text of a page's file of index values without those of the fields, which get what stood there.
 std::string img_zones_empty(const img_store &store, const std::string &values_file, img_unread &unread);

@@ -295,7 +295,12 @@ virtual_rescan_result rescan_run::run()
         return {stop_.stop_requested() ? VIRTUAL_RESCAN_ERR_STOPPED
                 : store_->is_away()    ? VIRTUAL_RESCAN_ERR_AWAY
                                        : VIRTUAL_RESCAN_ERR_BUSY};
-    const std::string id = img_page_id(rescan_.slot, store_->entry(rescan_.slot));
+    const img_list_entry entry = store_->entry(rescan_.slot);
+    if (!img_page_get_mask(*store_, rescan_.slot, entry)) {
+        cause_ = img_page_unknown_drawing();
+        return {VIRTUAL_RESCAN_ERR_IMAGE};
+    }
+    const std::string id = img_page_id(rescan_.slot, entry);
     source_ = store_->paths.file(IMAGE_FILE, id);
     const std::string info = store_->paths.file(INFO_FILE, id);
     info_ = clv_read_file(info.c_str()).value_or("");

@@ -30,7 +30,7 @@ virtual_rescan rescan_of(const img_store &job, int slot, const std::shared_ptr<d
                 small = view_picture_small(*whole, DRAW_DETAILS);
         return small;
     };
-    tool_set_save_str(tools, img_page_get_mask(job, slot, entry.version).c_str(), true);
+    tool_set_save_str(tools, img_page_get_mask(job, slot, entry).value_or("").c_str(), true);
     return page_drawing_rescan(tools, slot);
 }
 

@@ -33,7 +33,9 @@ page_zones read_one(const img_store &job, int slot, const std::stop_token &stop)
     for (int version = -1; page.since && version != job.entry(slot).version && !stop.stop_requested();) {
         const img_list_entry entry = job.entry(slot);
         version = entry.version;
-        const std::string mask = entry.flags & PLACEHOLDER_PRESENT ? "" : img_page_get_mask(job, slot, 0),
+        const std::string mask = entry.flags & PLACEHOLDER_PRESENT
+                                     ? ""
+                                     : img_page_get_mask(job, slot, 0).value_or(""),
                           image = job.paths.file(IMAGE_FILE, img_page_id(slot, entry), version ? 0 : -1);
         const tool_parlist zones = mask.empty() ? tool_parlist() : zones_on(mask, image);
         page.zones = zones.empty() ? std::vector<after_scan_zone>() : after_scan_read(image, zones, stop);

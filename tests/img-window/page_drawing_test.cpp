@@ -65,6 +65,17 @@ protected:
     {
         clv_view_set_save_str(clv_img_view_get_view(page_of(at_slot())), tools.c_str(), true);
     }
+    void listen()
+    {
+        clv_img_mng_set_status_func(manager, [this](const char *text, uint32_t) {
+            told += text ? text : "";
+            return 0;
+        });
+    }
+    bool is_covered(int slot) const
+    {
+        return img_page_mask_changes(img_page_get_mask(*store(), slot, store()->entry(slot)).value_or(""));
+    }
     int at_slot() const { return file_list_nth(*store()->list, at()); }
     void do_tool(const char *tool) const
     {
@@ -94,6 +105,8 @@ protected:
         });
         return error;
     }
+
+    std::string told; // since listen()
 };
 
 } // namespace
@@ -185,8 +198,7 @@ TEST_F(drawn_pages, the_file_shows_what_the_screen_showed)
             do_tool("apply");
             EXPECT_THAT(pages(), UnorderedElementsAreArray(expected)) << what;
         }
-        EXPECT_FALSE(img_page_mask_changes(img_page_get_mask(*store(), slot, store()->entry(slot).version)))
-            << what << ": it is done";
+        EXPECT_FALSE(is_covered(slot)) << what << ": it is done";
     }
 }
 
@@ -341,15 +353,15 @@ TEST_F(drawn_pages, what_finalize_cannot_apply_is_told_by_it_alone)
     draw("size fit=2 w=240 h=160;tool fill x=37 y=21 w=90 h=30 color=#000000;");
     settle();
     std::ofstream(picture_file(at_slot())) << "a broken picture";
-    const auto told = std::make_shared<std::string>();
+    const auto said = std::make_shared<std::string>();
     kvn_script_signal_add(nullptr, this, nullptr, "signal-kvn-status-put",
-                          [told](const script_signal_call &call) {
-                              *told += call.message;
+                          [said](const script_signal_call &call) {
+                              *said += call.message;
                               return 0;
                           });
     EXPECT_THAT(apply_closed(at_slot()), HasSubstr("8"));
     settle();
-    EXPECT_EQ(*told, "");
+    EXPECT_EQ(*said, "");
 }
 
 TEST_F(drawn_pages, no_page_leaves_without_what_covers_it_unless_somebody_wants_that)
@@ -456,11 +468,7 @@ TEST_F(drawn_pages, who_saves_a_page_that_becomes_two_hears_that_each_is_saved_b
     clv_img_mng_move_goto(manager, 8);
     settle();
     draw("size fit=2 w=240 h=160;tool vsplit x=101;");
-    std::string told;
-    clv_img_mng_set_status_func(manager, [&told](const char *text, uint32_t) {
-        told += text ? text : "";
-        return 0;
-    });
+    listen();
     const user applies([](GtkWidget *question) {
         GtkWidget *const apply = find_button(question, "Apply changes");
         EXPECT_TRUE(apply) << "a name is asked for";
@@ -480,8 +488,7 @@ TEST_F(drawn_pages, what_is_drawn_is_in_the_job_before_its_page_is_left)
     settle();
     for (const char *const tools : {"tool fill x=37 y=21 w=90 h=30 color=#000000;", ""}) {
         draw(tools);
-        EXPECT_TRUE(wait_until(
-            [&] { return img_page_mask_changes(img_page_get_mask(*store(), 8, 0)) == (*tools != 0); }));
+        EXPECT_TRUE(wait_until([&] { return is_covered(8) == (*tools != 0); }));
     }
 }
 
@@ -502,7 +509,59 @@ TEST_F(drawn_pages, a_page_is_not_left_whose_drawing_cannot_be_stored)
     }
     std::filesystem::remove(drawings);
     EXPECT_TRUE(clv_img_mng_leave(manager));
-    EXPECT_TRUE(img_page_mask_changes(img_page_get_mask(*store(), 8, 0)));
+    EXPECT_TRUE(is_covered(8));
+}
+
+// A colleague may have locked the file, or the disk has spoilt it.
+TEST_F(drawn_pages, a_page_whose_drawing_cannot_be_loaded_stays_as_it_is_and_in_the_job)
+{
+    ASSERT_EQ(put({{240, 160}}), 1u);
+    settle();
+    clv_img_mng_move_goto(manager, 8);
+    settle();
+    draw("size fit=2 w=240 h=160;tool fill x=37 y=21 w=90 h=30 color=#000000;");
+    do_tool("rot90");
+    do_tool("rot90");
+    const std::string drawings =
+                          img_put_place(store()->paths, PUT_VIRTUAL_RESCAN_FILE, img_mng_gen_file_id(8)),
+                      whole = read_text(close() + drawings.substr((folder / "job").size()));
+    std::ofstream(drawings) << whole.substr(0, whole.size() / 2);
+    listen();
+    open(8);
+    EXPECT_THAT(told, HasSubstr("8: What is drawn on this page is locked or damaged"));
+    const auto before = pages_of(*store());
+    for (const auto &[signal, message] : {std::pair("signal-kvn-virtual-rescan-undo", ""),
+                                          {"signal-kvn-virtual-rescan-undo-all", ""},
+                                          {"signal-img-mng-purge-version-files", ""},
+                                          {"signal-img-mng-duplicate-image", ""},
+                                          {"signal-img-mng-set-tool", "tool=rot90"},
+                                          {"signal-img-mng-set-tool", "tool=apply"},
+                                          {"signal-img-mng-save", ""},
+                                          {"signal-img-mng-save-support", ""},
+                                          {"signal-img-mng-external-viewer", ""},
+                                          {"signal-img-mng-print", ""}}) {
+        told.clear();
+        draw("tool fill x=5 y=10 w=20 h=40 color=#000000;");
+        const user cancels([&, name = signal](GtkWidget *question) {
+            ADD_FAILURE() << name << " goes on";
+            press(question, GDK_KEY_Escape);
+        });
+        kvn_script_signal_send(signal, message);
+        settle();
+        EXPECT_THAT(told, HasSubstr("locked or damaged")) << signal;
+        EXPECT_EQ(pages_of(*store()), before) << signal;
+        draw("");
+    }
+    EXPECT_THAT(apply_closed(8), HasSubstr("locked or damaged"));
+
+    open(8);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-delete-image", "ask=0"), 0);
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-insert-deleted"), 0);
+    settle();
+    const int back = file_list_last(*store()->list);
+    EXPECT_FALSE(is_covered(back));
+    std::ofstream(img_put_place(store()->paths, PUT_VIRTUAL_RESCAN_FILE, img_mng_gen_file_id(back))) << whole;
+    EXPECT_TRUE(is_covered(back)) << "once it is mended";
 }
 
 TEST_F(drawn_pages, a_picture_that_came_during_the_question_does_not_leave_for_the_one_before)
@@ -512,11 +571,7 @@ TEST_F(drawn_pages, a_picture_that_came_during_the_question_does_not_leave_for_t
     clv_img_mng_move_goto(manager, 8);
     settle();
     draw("size fit=2 w=240 h=160;tool fill x=37 y=21 w=90 h=30 color=#000000;");
-    std::string told;
-    clv_img_mng_set_status_func(manager, [&told](const char *text, uint32_t) {
-        told += text ? text : "";
-        return 0;
-    });
+    listen();
     bool names_a_file = false;
     std::optional<user> goes_on;
     const user answers([&](GtkWidget *question) {

@@ -31,10 +31,10 @@ bool put(img_transaction &page, const std::string &text)
     if (text.empty())
         return page.put_data({.typ = PUT_PLACEHOLDER}) == 0;
     for (const int typ : {PUT_INFO, PUT_PREVIEW, PUT_IMAGE, PUT_CMD, PUT_MESSAGE, PUT_VIRTUAL_RESCAN_FILE})
-        if (page.put_data(
-                {.typ = typ,
-                 .file = files->file("new", typ == PUT_INFO ? "version=2\nstring a \"" + text + "\"\n"
-                                                            : text + std::to_string(typ))}) != 0)
+        if (page.put_data({.typ = typ,
+                           .file = files->file("new", typ == PUT_INFO || typ == PUT_VIRTUAL_RESCAN_FILE
+                                                          ? "version=2\nstring a \"" + text + "\"\n"
+                                                          : text + std::to_string(typ))}) != 0)
             return false;
     return true;
 }
