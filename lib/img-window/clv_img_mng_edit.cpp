@@ -184,7 +184,10 @@ bool clv_img_mng::still_has_current()
     if (!store || !current().slot)
         return false;
     const img_shown page = current();
-    if (!is_still(*store, page)) {
+    const bool is_there = is_still(*store, page);
+    if (!is_there || store->entry(page.slot).version != page.version) {
+        if (is_there)
+            tell_info(lang_get_string("img_mng", "Somebody else has changed this page meanwhile."));
         if (!is_gone(self))
             refresh();
         return false;
@@ -280,6 +283,7 @@ int clv_img_mng::apply_tools()
     virtual_rescan rescan =
         turn.is_set() ? page_drawing_turn(tools, page.slot, turn) : page_drawing_rescan(tools, page.slot);
     rescan.brought_by = page.brought_by;
+    rescan.version = page.version;
     rescan.image_pause = img_job_get_property(*store, "JobProperties.MaskingDelayTime");
     page_error = is_rescan ? VIRTUAL_RESCAN_ERR_STOPPED : VIRTUAL_RESCAN_OK; // until it is done
     const auto run = [this, rescan] {

@@ -26,6 +26,15 @@ bool is_same_page(const img_shown &one, const img_shown &other)
 // Somebody has deleted it; a disk that is away comes back.
 bool has_gone(const img_store &job, int slot) { return slot && !job.has(slot) && !job.is_away(); }
 
+// Their places depend on how much of the picture is there yet.
+int count_tools(std::string_view mask)
+{
+    int count = 0;
+    for (size_t at = 0; (at = mask.find("tool ", at)) != mask.npos; ++at)
+        ++count;
+    return count;
+}
+
 // Two pages are built alike: the widget at the same place in the other one.
 GtkWidget *find_same(GtkWidget *from, GtkWidget *to, GtkWidget *wanted)
 {
@@ -105,6 +114,8 @@ bool clv_img_mng::store_page(size_t view)
     const std::string mask = tool_gen_page_str(clv_view_get_tool_root(clv_img_view_get_view(place.page)));
     if (mask == place.mask || !store->has(shown.seen())) // or another picture is in its place
         return true;
+    if (store->entry(shown.slot).version != shown.version) // nobody knows where it would lie now
+        return count_tools(mask) <= count_tools(place.mask);
     if (img_page_set_mask(*store, shown.slot, shown.version, mask) != 0)
         return false;
     place.mask = mask;
@@ -311,6 +322,11 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
             continue; // until its new picture is there, and what lies on that
         const bool is_other = !is_same_page(before, next[view]) || before.version != next[view].version ||
                               before.brought_by != next[view].brought_by;
+        tool_root &tools = clv_view_get_tool_root(clv_img_view_get_view(place.page));
+        if (is_same_page(before, next[view]) && before.seen() == next[view].seen() && is_other &&
+            count_tools(tool_gen_page_str(tools)) > count_tools(place.mask))
+            tell_soon(lang_get_string("img_mng", "This page has been changed meanwhile. What was drawn on it "
+                                                 "since then has gone: please draw it again."));
         std::string mask = place.mask;
         if (is_other)
             mask = next[view].slot
@@ -318,7 +334,7 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
                        : "";
         clv_img_view_show(place.page, next[view], mask);
         if (is_other)
-            place.mask = tool_gen_page_str(clv_view_get_tool_root(clv_img_view_get_view(place.page)));
+            place.mask = tool_gen_page_str(tools);
     }
     if (const int before = std::exchange(active, now); before != now) {
         for (size_t view = 0; view < views.size(); ++view)

@@ -296,10 +296,12 @@ virtual_rescan_result rescan_run::run()
                 : store_->is_away()    ? VIRTUAL_RESCAN_ERR_AWAY
                                        : VIRTUAL_RESCAN_ERR_BUSY};
     const img_list_entry entry = store_->entry(rescan_.slot);
-    if (!img_page_get_mask(*store_, rescan_.slot, entry)) {
+    if (entry.version != rescan_.version.value_or(entry.version))
+        cause_ = lang_get_string("img_mng", "Somebody else has changed this page meanwhile.");
+    else if (!img_page_get_mask(*store_, rescan_.slot, entry))
         cause_ = img_page_unknown_drawing();
+    if (!cause_.empty())
         return {VIRTUAL_RESCAN_ERR_IMAGE};
-    }
     const std::string id = img_page_id(rescan_.slot, entry);
     source_ = store_->paths.file(IMAGE_FILE, id);
     const std::string info = store_->paths.file(INFO_FILE, id);

@@ -17,6 +17,7 @@
 struct virtual_rescan {
     int slot = 0;                       // of the page
     std::optional<int> brought_by = {}; // the picture that the tools were drawn on, as img_seen has it
+    std::optional<int> version = {};    // and what had been made of it
     // As a scan takes them: the first of `scan` and all of `list` hold for each result, `image` makes one
     // each. What comes later wins.
     drx_scan_par scan = {}, list = {}, image = {};

@@ -31,7 +31,10 @@ virtual_rescan rescan_of(const img_store &job, int slot, const std::shared_ptr<d
         return small;
     };
     tool_set_save_str(tools, img_page_get_mask(job, slot, entry).value_or("").c_str(), true);
-    return page_drawing_rescan(tools, slot);
+    virtual_rescan rescan = page_drawing_rescan(tools, slot);
+    rescan.brought_by = entry.brought_by;
+    rescan.version = entry.version;
+    return rescan;
 }
 
 } // namespace

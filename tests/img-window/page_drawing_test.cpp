@@ -512,6 +512,49 @@ TEST_F(drawn_pages, a_page_is_not_left_whose_drawing_cannot_be_stored)
     EXPECT_TRUE(is_covered(8));
 }
 
+// Two programs have the job open.
+TEST_F(drawn_pages, what_a_colleague_has_changed_is_not_changed_once_more)
+{
+    ASSERT_EQ(put({{240, 160}}), 1u);
+    settle();
+    clv_img_mng_move_goto(manager, 8);
+    settle();
+    const gray scanned = load(8);
+    draw("size fit=2 w=240 h=160;tool rect x=100 y=5 w=120 h=77;");
+    EXPECT_TRUE(wait_until([&] { return is_covered(8); }));
+    EXPECT_EQ(page_drawing_apply(folder / "job", {8}, nullptr, {}, [](int) {}), "");
+    const gray cropped = cut(scanned, {100, 5, 120, 77});
+    EXPECT_EQ(load(8), cropped);
+    listen();
+    kvn_script_signal_send("signal-img-mng-set-tool", "tool=apply");
+    settle();
+    EXPECT_EQ(load(8), cropped);
+    EXPECT_THAT(told, HasSubstr("Somebody else"));
+}
+
+TEST_F(drawn_pages, what_is_drawn_while_a_colleague_turns_the_page_is_not_lost)
+{
+    ASSERT_EQ(put({{240, 160}}), 1u);
+    settle();
+    clv_img_mng_move_goto(manager, 8);
+    settle();
+    const auto other = img_store_open(folder / "job").store;
+    virtual_rescan turns{.slot = 8};
+    drx_scan_par_add_par_str(turns.list, "rotation_mult:1+rotation:90", 0);
+    EXPECT_EQ(virtual_rescan_make(other, turns).error, VIRTUAL_RESCAN_OK);
+    draw("size fit=2 w=240 h=160;tool fill x=37 y=21 w=90 h=30 color=#000000;");
+    bool is_asked = false;
+    const user stays([&](GtkWidget *question) {
+        is_asked = true;
+        press(question, GDK_KEY_Return);
+    });
+    listen();
+    EXPECT_FALSE(clv_img_mng_leave(manager));
+    EXPECT_TRUE(is_asked);
+    settle();
+    EXPECT_THAT(told, HasSubstr("draw it again"));
+}
+
 // A colleague may have locked the file, or the disk has spoilt it.
 TEST_F(drawn_pages, a_page_whose_drawing_cannot_be_loaded_stays_as_it_is_and_in_the_job)
 {
