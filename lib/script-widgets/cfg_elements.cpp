@@ -1,6 +1,7 @@
 #include "config/kvn_env.h"
 #include "dialog/entry_text.h"
 #include "dialog/file_sel.h"
+#include "foundation/clv_str.h"
 #include "foundation/lang.h"
 #include "foundation/tesseract_lang.h"
 #include "script-widgets/cfg_kind.h"
@@ -10,7 +11,9 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdlib>
+#include <memory>
 #include <strings.h>
+#include <utility>
 
 // The kinds of rows that differ only in their widget.
 
@@ -161,21 +164,63 @@ GtkWidget *clv_cfg_check_script(kvn_script &script, kvn_script_item &item, GtkWi
     return cfg_kind_finish(script, item, parent, row, REMOTE_TOGGLE);
 }
 
-GtkWidget *clv_cfg_spin_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
-{
-    GtkWidget *row = cfg_kind_new("ScrCfgSpin", CFG_STR);
-    scr_cfg &cfg = scr_cfg_get(row);
-    GtkWidget *spin = cfg_kind_pack(row, item, cfg_spin_new(item, 0, 1000000000));
-    gtk_widget_set_tooltip_text(spin, kvn_script_get_str(item, "entry_tooltip"));
-    cfg.show = [&cfg, spin] {
+// GTK would take back what is typed beyond the limits, without a word: it stays, and the form is not
+// complete. `taken`: the last number within them, which only the user's next one changes.
+struct typed_number {
+    GtkWidget *row, *spin, *hint;
+    double taken = 0;
+
+    void check()
+    {
+        scr_cfg &cfg = scr_cfg_get(row);
+        const std::string text = gtk_entry_get_text(GTK_ENTRY(spin));
+        if (text.empty() || text == "-") // half a number
+            return;
+        const std::optional<int> number = cfg_spin_number(spin);
+        taken = gtk_spin_button_get_value(GTK_SPIN_BUTTON(spin));
+        const bool was_ok = std::exchange(cfg.length_ok, number.has_value());
+        gtk_widget_set_visible(hint, !number);
+        // A setting has no value beyond its limits; a field of an index has what stands in it.
+        const std::string now = number         ? std::to_string(*number)
+                                : cfg.is_index ? text
+                                               : std::to_string(static_cast<int>(taken));
+        if (now != cfg.value || cfg.length_ok != was_ok)
+            scr_cfg_edited(row, now.c_str());
+    }
+    void show()
+    {
+        scr_cfg &cfg = scr_cfg_get(row);
+        cfg.length_ok = true;
         gtk_spin_button_set_value(GTK_SPIN_BUTTON(spin), atoi(cfg.value.c_str()));
         cfg.value =
             std::to_string(gtk_spin_button_get_value_as_int(GTK_SPIN_BUTTON(spin))); // within its limits
-    };
-    cfg_spin_on_number(spin, [row, &cfg](int number) {
-        if (const std::string now = std::to_string(number); now != cfg.value)
-            scr_cfg_edited(row, now.c_str());
-    });
+        cfg_entry_show(spin, cfg.value);
+        gtk_widget_hide(hint);
+    }
+    static gboolean keep(GtkSpinButton *spin, typed_number *typed)
+    {
+        return !scr_cfg_get(typed->row).length_ok && gtk_spin_button_get_value(spin) == typed->taken;
+    }
+};
+
+GtkWidget *clv_cfg_spin_script(kvn_script &script, kvn_script_item &item, GtkWidget *parent)
+{
+    GtkWidget *row = cfg_kind_new("ScrCfgSpin", CFG_STR);
+    GtkWidget *spin = cfg_kind_pack(row, item, cfg_spin_new(item, 0, 1000000000));
+    gtk_widget_set_tooltip_text(spin, kvn_script_get_str(item, "entry_tooltip"));
+    double least, most;
+    gtk_spin_button_get_range(GTK_SPIN_BUTTON(spin), &least, &most);
+    GtkWidget *hint = gtk_label_new(clv_strdup_printf(lang_get_string_fmt("scr_cfg", "Only %d to %d"),
+                                                      static_cast<int>(least), static_cast<int>(most))
+                                        .c_str());
+    gtk_misc_set_alignment(GTK_MISC(hint), 0, 0.5);
+    gtk_widget_set_no_show_all(hint, TRUE);
+    gtk_box_pack_end(GTK_BOX(row), hint, TRUE, TRUE, 2);
+
+    const auto typed = std::make_shared<typed_number>(typed_number{row, spin, hint});
+    scr_cfg_get(row).show = [typed] { typed->show(); };
+    g_signal_connect(spin, "output", G_CALLBACK(typed_number::keep), typed.get());
+    on_signal(spin, "changed", [typed] { typed->check(); });
     return cfg_kind_finish(script, item, parent, row);
 }
 

@@ -79,17 +79,23 @@ GtkWidget *cfg_spin_new(const kvn_script_item &item, int min, int max)
     return spin;
 }
 
+std::optional<int> cfg_spin_number(GtkWidget *spin)
+{
+    const char *text = gtk_entry_get_text(GTK_ENTRY(spin));
+    char *end;
+    const long long number = strtoll(text, &end, 10);
+    double min, max;
+    gtk_spin_button_get_range(GTK_SPIN_BUTTON(spin), &min, &max);
+    const auto value = static_cast<double>(number);
+    return end != text && !*end && value >= min && value <= max ? std::optional(static_cast<int>(number))
+                                                                : std::nullopt;
+}
+
 void cfg_spin_on_number(GtkWidget *spin, std::function<void(int number)> changed)
 {
     on_signal(spin, "changed", [spin, changed = std::move(changed)] {
-        const char *text = gtk_entry_get_text(GTK_ENTRY(spin));
-        char *end;
-        const long long number = strtoll(text, &end, 10);
-        double min, max;
-        gtk_spin_button_get_range(GTK_SPIN_BUTTON(spin), &min, &max);
-        const auto value = static_cast<double>(number);
-        if (end != text && !*end && value >= min && value <= max)
-            changed(static_cast<int>(number));
+        if (const std::optional<int> number = cfg_spin_number(spin))
+            changed(*number);
     });
 }
 

@@ -3,6 +3,7 @@
 #include "remote/remote_ctrl.h"
 #include "script-widgets/scr_cfg.h"
 
+#include <optional>
 #include <string>
 
 // What the builders of all kinds of rows share.
@@ -28,6 +29,7 @@ void cfg_kind_bind_entry(GtkWidget *row, GtkWidget *entry);
 
 // With the item's `value`, `steps`, and, where it names them, `min` and `max`.
 GtkWidget *cfg_spin_new(const kvn_script_item &item, int min, int max);
+std::optional<int> cfg_spin_number(GtkWidget *spin); // what is typed; nothing: it cannot stand
 // Tells every number that can stand, also while the user types it: OK may be next.
 void cfg_spin_on_number(GtkWidget *spin, std::function<void(int number)> changed);
 

@@ -220,7 +220,10 @@ bool store_value(scr_cfg &cfg, kvn_cfg_item &root)
         stored = item && kvn_cfg_put(*item, type, value) == KVN_CFG_OK && stored;
     };
     const auto set_int = [&](const std::string &id, const std::string &value) {
-        put(id, KVN_CFG_TYP_INT, int32_t{number(value)});
+        if (cfg.is_index && strtoll(value.c_str(), nullptr, 10) != number(value)) // as it was typed
+            put(id, KVN_CFG_TYP_STRING, value);
+        else
+            put(id, KVN_CFG_TYP_INT, int32_t{number(value)});
     };
     const auto set_str = [&](const std::string &id) { put(id, KVN_CFG_TYP_STRING, cfg.value); };
     switch (cfg.typ) {

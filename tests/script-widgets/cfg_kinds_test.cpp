@@ -121,10 +121,35 @@ TEST(cfg_spin, a_number_counts_as_soon_as_it_is_typed)
     gtk_entry_set_text(GTK_ENTRY(spin), "300");
     EXPECT_EQ(form.at("A").value, "300");
     gtk_entry_set_text(GTK_ENTRY(spin), "3000");
-    EXPECT_EQ(form.at("A").value, "300");
+    EXPECT_EQ(form.at("A").value, "20") << "and what cannot stand changes nothing";
+    EXPECT_FALSE(form.at("A").length_ok);
     gtk_spin_button_set_value(GTK_SPIN_BUTTON(spin), 42);
+    EXPECT_TRUE(form.at("A").length_ok);
     form.store();
     EXPECT_EQ(form.stored("A"), "42");
+}
+
+// Such as a signature that is longer than whoever made the form has thought.
+TEST(cfg_spin, a_field_has_the_number_that_was_typed_though_it_is_beyond_its_limits)
+{
+    cfg_form form(R"(item cfg_spin "A" { var = "A"; typ = "int"; data_typ = 1; max = 1000000; })");
+    form.open("int \"A\" 1890");
+    GtkWidget *spin = form.at("A").entry;
+    for (const char *const typed : {"18901234", "4006381333931"}) {
+        for (size_t length = 1; length <= strlen(typed); ++length)
+            gtk_entry_set_text(GTK_ENTRY(spin), std::string(typed, length).c_str());
+        EXPECT_FALSE(form.at("A").length_ok);
+        gtk_spin_button_update(GTK_SPIN_BUTTON(spin)); // the keyboard leaves it
+        EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(spin)), typed);
+        form.store();
+        EXPECT_EQ(form.stored("A"), typed);
+        form.send("cfg-box-signal-get-cfg");
+        EXPECT_TRUE(form.at("A").length_ok);
+        EXPECT_EQ(form.at("A").unfitting, typed) << "it stays until another one is typed";
+    }
+    gtk_spin_button_spin(GTK_SPIN_BUTTON(spin), GTK_SPIN_STEP_FORWARD, 1);
+    form.store();
+    EXPECT_EQ(form.stored("A"), "1");
 }
 
 TEST(cfg_color, what_is_no_colour_is_black)
