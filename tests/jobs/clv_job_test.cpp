@@ -426,6 +426,18 @@ TEST_F(clv_job_window, takes_no_number_for_a_new_job_that_is_refused)
     EXPECT_EQ(atoi(names.at(2).c_str()), atoi(names.at(0).c_str()) + 1);
 }
 
+TEST_F(clv_job_window, has_no_other_number_in_place_of_what_a_script_gives_it)
+{
+    add_field();
+    show();
+    type("box_nr", "1890");
+    for (const char *const other : {"1890/91", "A 13", "", "4006381333931"})
+        type("box_nr", other);
+    EXPECT_EQ(clv_job_usr_var_get_val(clv_job_get_usr_var(window), "box_nr"), "1890");
+    type("box_nr", "0815");
+    EXPECT_EQ(clv_job_usr_var_get_val(clv_job_get_usr_var(window), "box_nr"), "0815");
+}
+
 TEST_F(clv_job_window, is_open_to_scripts)
 {
     EXPECT_TRUE(IfJobWidgetOpen());
