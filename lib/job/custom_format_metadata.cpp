@@ -147,8 +147,9 @@ void custom_format_steps::write_tags(custom_function where, const std::string &f
             add_setting(row.name, row.setting);
     script.line(GEN_EXIFTOOL_OPTIONS, options.value("%:line:s", file).statement());
 
+    // "-m": names of people and archives are longer than the 32 letters after which it would cut them.
     script.line(where, exiftool("custom_magick_exif_cmd", file, file)
-                           .options("-codedcharacterset=utf8 -@")
+                           .options("-m -codedcharacterset=utf8 -@")
                            .argument("", file, ".exif")
                            .statement());
 }

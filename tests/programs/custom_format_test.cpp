@@ -297,9 +297,9 @@ TEST_F(custom_format_export, pictures_say_all_that_was_typed)
     std::string typed = "+exif:on+exif_artist:artist %s(user_text)+xmp_usage_terms:terms %s(user_text)";
     for (const auto &[group, tags, fields] : groups) {
         typed += std::string("+") + group + ":on";
-        for (size_t i = 0; i < fields.size(); ++i) // some may have 32 letters
-            typed +=
-                std::string("+") + group + '_' + fields[i] + ":no." + std::to_string(i) + " %s(user_text)";
+        for (size_t i = 0; i < fields.size(); ++i)
+            typed += std::string("+") + group + '_' + fields[i] + ":no." + std::to_string(i) +
+                     " %s(user_text) in the archive of the town";
     }
     for (const std::string format : {"jpeg", "tiff+tiff_metadata:on+tifftag_artist:artist %s(user_text)+"
                                              "tifftag_copyright:rights %s(user_text)+"
@@ -313,7 +313,9 @@ TEST_F(custom_format_export, pictures_say_all_that_was_typed)
         };
         for (const auto &[group, tags, fields] : groups)
             for (size_t i = 0; i < fields.size(); ++i)
-                EXPECT_THAT(tags_of(tags), HasSubstr(": no." + std::to_string(i) + ' ' + TYPED)) << fields[i];
+                EXPECT_THAT(tags_of(tags), HasSubstr(": no." + std::to_string(i) + ' ' + TYPED +
+                                                     " in the archive of the town"))
+                    << fields[i];
         EXPECT_THAT(tags_of("XMP-xmpRights"), HasSubstr(std::string(": terms ") + TYPED));
         words values = {"artist"};
         if (format != "jpeg")
