@@ -185,7 +185,7 @@ bool clv_img_mng::still_has_current()
         return false;
     const img_shown page = current();
     const bool is_there = is_still(*store, page);
-    if (!is_there || store->entry(page.slot).version != page.version) {
+    if (!is_there || is_changed(static_cast<size_t>(active))) {
         if (is_there)
             tell_info(lang_get_string("img_mng", "Somebody else has changed this page meanwhile."));
         if (!is_gone(self))

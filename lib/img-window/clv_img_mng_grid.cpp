@@ -232,7 +232,7 @@ void clv_img_mng::build_pages()
 GtkWidget *clv_img_mng::build_page(int number)
 {
     GtkWidget *const page = clv_img_view_new(clv_strdup_printf("img_mng.view%02d", number).c_str());
-    views.push_back({page, {}});
+    views.push_back({page, {}, {}});
     clv_img_view_set_x_y(page, columns, rows);
     GtkWidget *const view = clv_img_view_get_view(page);
     clv_view_set_drx_par(view, settings_of_scanner);

@@ -297,7 +297,8 @@ void clv_img_mng::take_mask(int slot)
     for (view_place &place : views)
         if (clv_img_view_get_shown(place.page).slot == slot) {
             GtkWidget *const view = clv_img_view_get_view(place.page);
-            clv_view_set_save_str(view, img_page_get_mask(*store, slot, 0).value_or("").c_str(), true);
+            place.in_job = img_page_get_mask(*store, slot, 0).value_or("");
+            clv_view_set_save_str(view, place.in_job.c_str(), true);
             place.mask = tool_gen_page_str(clv_view_get_tool_root(view));
         }
 }

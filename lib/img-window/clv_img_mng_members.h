@@ -142,6 +142,7 @@ struct clv_img_mng : status_teller {
     void tell_saved(const std::string &file) const;
     bool is_still(const img_store &job, const img_shown &page) const; // else the user is told
     bool still_has_current();                                         // the same
+    bool is_changed(size_t view) const;                               // by others, since it is on show
     int save_image();
     int save_package();
     int print();
@@ -175,8 +176,9 @@ struct clv_img_mng : status_teller {
     std::string settings; // what the names of its settings begin with
 
     struct view_place {
-        GtkWidget *page;  // a ClvImgView
-        std::string mask; // the tools on it, as the job has them
+        GtkWidget *page;    // a ClvImgView
+        std::string mask;   // the tools on it, when they were shown or stored last
+        std::string in_job; // what the job had of them then
     };
     std::vector<view_place> views;
     int active = -1; // of the views

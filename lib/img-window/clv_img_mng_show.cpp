@@ -26,6 +26,12 @@ bool is_same_page(const img_shown &one, const img_shown &other)
 // Somebody has deleted it; a disk that is away comes back.
 bool has_gone(const img_store &job, int slot) { return slot && !job.has(slot) && !job.is_away(); }
 
+// Without the zoom that they were drawn in.
+std::string_view tools_in(std::string_view mask)
+{
+    return mask.substr(std::min(mask.find("tool "), mask.size()));
+}
+
 // Their places depend on how much of the picture is there yet.
 int count_tools(std::string_view mask)
 {
@@ -107,19 +113,28 @@ bool clv_img_mng::store_page(size_t view)
         return true;
     const img_page_texts texts = clv_img_view_get_texts(place.page);
     if (texts != shown.texts) {
-        if (img_page_set_texts(*store, shown.slot, texts) != 0)
+        if (img_page_set_texts(*store, shown.slot, texts, shown.texts) != 0)
             return false;
         clv_img_view_set_stored(place.page, texts);
     }
     const std::string mask = tool_gen_page_str(clv_view_get_tool_root(clv_img_view_get_view(place.page)));
     if (mask == place.mask || !store->has(shown.seen())) // or another picture is in its place
         return true;
-    if (store->entry(shown.slot).version != shown.version) // nobody knows where it would lie now
+    if (is_changed(view)) // nobody knows where it would lie now, or what it would take the place of
         return count_tools(mask) <= count_tools(place.mask);
     if (img_page_set_mask(*store, shown.slot, shown.version, mask) != 0)
         return false;
-    place.mask = mask;
+    place.mask = place.in_job = mask;
     return true;
+}
+
+bool clv_img_mng::is_changed(size_t view) const
+{
+    const view_place &place = views[view];
+    const img_shown &page = clv_img_view_get_shown(place.page);
+    const auto drawn = img_page_get_mask(*store, page.slot, page.version);
+    return store->entry(page.slot).version != page.version ||
+           (drawn && tools_in(*drawn) != tools_in(place.in_job));
 }
 
 bool clv_img_mng::store_edits()
@@ -320,19 +335,21 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
         const img_shown before = clv_img_view_get_shown(place.page);
         if (next[view].is_changing && is_same_page(before, next[view]))
             continue; // until its new picture is there, and what lies on that
-        const bool is_other = !is_same_page(before, next[view]) || before.version != next[view].version ||
-                              before.brought_by != next[view].brought_by;
+        const bool is_still = is_same_page(before, next[view]) && before.brought_by == next[view].brought_by,
+                   is_redrawn =
+                       is_still && before.version == next[view].version && before.slot && is_changed(view),
+                   is_other = !is_still || before.version != next[view].version || is_redrawn;
         tool_root &tools = clv_view_get_tool_root(clv_img_view_get_view(place.page));
-        if (is_same_page(before, next[view]) && before.seen() == next[view].seen() && is_other &&
-            count_tools(tool_gen_page_str(tools)) > count_tools(place.mask))
+        if (is_still && is_other && count_tools(tool_gen_page_str(tools)) > count_tools(place.mask))
             tell_soon(lang_get_string("img_mng", "This page has been changed meanwhile. What was drawn on it "
                                                  "since then has gone: please draw it again."));
-        std::string mask = place.mask;
         if (is_other)
-            mask = next[view].slot
-                       ? img_page_get_mask(*store, next[view].slot, next[view].version).value_or("")
-                       : "";
-        clv_img_view_show(place.page, next[view], mask);
+            place.in_job = next[view].slot
+                               ? img_page_get_mask(*store, next[view].slot, next[view].version).value_or("")
+                               : "";
+        clv_img_view_show(place.page, next[view], is_other ? place.in_job : place.mask);
+        if (is_redrawn)
+            tool_set_save_str(tools, place.in_job.c_str(), true);
         if (is_other)
             place.mask = tool_gen_page_str(tools);
     }

@@ -28,6 +28,12 @@ namespace
 
 constexpr char CHANGES[] = "page-changes"; // the file that counts them, in the capture directory
 constexpr char AFTER_SCAN_MASK[] = "ImgMng.AfterScanMaskName", MASKS[] = "RedoList", PARTS[] = "Parts";
+constexpr struct {
+    const char *id;
+    std::string img_page_texts::*text;
+} TEXTS[] = {{"user_name", &img_page_texts::user_name},
+             {"user_text", &img_page_texts::user_text},
+             {"masking_name", &img_page_texts::masking_name}};
 
 std::string file_of(const img_store &store, int slot, const img_list_entry &entry, int typ)
 {
@@ -144,11 +150,14 @@ img_page_texts img_page_read_texts(const std::string &info)
             kvn_cfg_id_get_str(cfg->root, "masking_name", "")};
 }
 
-int img_page_set_texts(const img_store &store, int slot, const img_page_texts &texts)
+int img_page_set_texts(const img_store &store, int slot, const img_page_texts &texts,
+                       const std::optional<img_page_texts> &before)
 {
-    return write(file_of(store, slot, PUT_INFO), {{"user_name", texts.user_name},
-                                                  {"user_text", texts.user_text},
-                                                  {"masking_name", texts.masking_name}});
+    std::vector<std::pair<std::string, std::string>> changed;
+    for (const auto &[id, text] : TEXTS)
+        if (!before || texts.*text != (*before).*text)
+            changed.emplace_back(id, texts.*text);
+    return write(file_of(store, slot, PUT_INFO), changed);
 }
 
 std::string img_page_with_texts(const std::string &info_file, const img_page_texts &texts)
@@ -156,10 +165,8 @@ std::string img_page_with_texts(const std::string &info_file, const img_page_tex
     const auto cfg = clv_exists(info_file.c_str()) ? kvn_cfg_read(info_file.c_str()) : kvn_cfg_from_mem("");
     if (!cfg)
         return {};
-    for (const auto &[id, text] : {std::pair("user_name", &texts.user_name),
-                                   {"user_text", &texts.user_text},
-                                   {"masking_name", &texts.masking_name}})
-        kvn_cfg_id_set_str(cfg->root, id, text->c_str());
+    for (const auto &[id, text] : TEXTS)
+        kvn_cfg_id_set_str(cfg->root, id, (texts.*text).c_str());
     return kvn_cfg_write_text(*cfg);
 }
 

@@ -28,7 +28,9 @@ struct img_page_texts {
 };
 img_page_texts img_page_get_texts(const img_store &store, int slot);
 img_page_texts img_page_read_texts(const std::string &info_file); // also of an earlier version
-int img_page_set_texts(const img_store &store, int slot, const img_page_texts &texts);
+// `before`: what they were for whoever changes them. The others stay as they are by now.
+int img_page_set_texts(const img_store &store, int slot, const img_page_texts &texts,
+                       const std::optional<img_page_texts> &before = {});
 
 // The text of an info file with what a person typed at its page. Empty: that file is damaged.
 std::string img_page_with_texts(const std::string &info_file, const img_page_texts &texts);

@@ -618,6 +618,17 @@ TEST_F(scanned_pages, a_tool_that_searches_for_papers_has_seen_the_page_when_it_
     EXPECT_NEAR(now.height, 800, 10);
 }
 
+TEST_F(image_manager, two_programs_may_type_at_one_page)
+{
+    clv_img_mng_move_goto(manager, 7);
+    type(name_entry(7), "let");
+    EXPECT_EQ(img_page_set_texts(*img_store_open(folder / "job").store, 7, {"page", "torn", ""}), 0);
+    for (const char letter : {'t', 'e', 'r'})
+        press(window, static_cast<guint>(letter));
+    EXPECT_TRUE(wait_until([this] { return img_page_get_texts(*store(), 7).user_name == "pageletter"; }));
+    EXPECT_EQ(img_page_get_texts(*store(), 7).user_text, "torn");
+}
+
 TEST_F(scanned_pages, tools_that_were_taken_back_do_not_cut_the_page_later)
 {
     ASSERT_EQ(put({{800, 1000}}), 1u);

@@ -555,6 +555,30 @@ TEST_F(drawn_pages, what_is_drawn_while_a_colleague_turns_the_page_is_not_lost)
     EXPECT_THAT(told, HasSubstr("draw it again"));
 }
 
+TEST_F(drawn_pages, what_two_draw_on_one_page_covers_it_or_they_are_told)
+{
+    ASSERT_EQ(put({{240, 160}}), 1u);
+    settle();
+    clv_img_mng_move_goto(manager, 8);
+    settle();
+    const std::string his = "size fit=2 w=240 h=160;tool fill x=5 y=10 w=20 h=40 color=#000000;";
+    const auto other = img_store_open(folder / "job").store;
+    EXPECT_EQ(img_page_set_mask(*other, 8, 0, his), 0);
+    listen();
+    draw("tool fill x=37 y=21 w=90 h=30 color=#000000;");
+    EXPECT_TRUE(wait_until([this] { return told.find("draw it again") != told.npos; }));
+    EXPECT_EQ(img_page_get_mask(*store(), 8, 0), his);
+
+    EXPECT_EQ(img_page_set_mask(*other, 8, 0, his + "tool fill x=100 y=100 w=9 h=9 color=#000000;"), 0);
+    kvn_script_signal_send("signal-img-mng-set-tool", "tool=apply"); // without the last bar
+    settle();
+    EXPECT_EQ(store()->entry(8).version, 0);
+    do_tool("apply");
+    const gray now = load(8);
+    for (const auto &[x, y] : {std::pair(5, 10), {24, 49}, {100, 100}, {108, 108}})
+        EXPECT_EQ(now.pixels[static_cast<size_t>(y * 240 + x)], '\0') << x << ' ' << y;
+}
+
 // A colleague may have locked the file, or the disk has spoilt it.
 TEST_F(drawn_pages, a_page_whose_drawing_cannot_be_loaded_stays_as_it_is_and_in_the_job)
 {
