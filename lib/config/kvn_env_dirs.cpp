@@ -4,6 +4,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/clv_str.h"
 #include "foundation/clv_sym_file.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/log.h"
 
 #include <cerrno>
@@ -60,6 +61,8 @@ void kvn_env_cre_dir(const std::string &path)
 void kvn_env_cre_dirs()
 {
     const kvn_env &env = KVN_ENV;
+    if (const std::string missing = disk_missing(env.home); !missing.empty()) // all jobs would seem to have gone
+        kvn_env_fatal(missing);
     // Settings of an older release are taken over once: what the user deletes here must not come back.
     const bool new_settings = !clv_is_dir(env.path_all_user_cfg.c_str());
     const bool new_scanners = !clv_is_dir(env.path_cfg_scanner.c_str());

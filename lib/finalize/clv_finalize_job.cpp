@@ -89,6 +89,8 @@ void check_disks(const std::vector<std::string> &folders)
         std::string trouble = disk_silent(folder, AT_ONCE);
         if (!trouble.empty())
             user_wait([&](const std::stop_token &stop) { trouble = disk_silent(folder, LONGEST, stop); });
+        if (trouble.empty())
+            trouble = disk_missing(folder);
         if (!trouble.empty())
             refuse(trouble.c_str());
     }

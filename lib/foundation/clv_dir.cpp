@@ -2,6 +2,7 @@
 
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
+#include "foundation/disk_trouble.h"
 #include "foundation/lasting_folder.h"
 #include "foundation/log.h"
 #include "foundation/min_lex.h"
@@ -190,8 +191,8 @@ int cre_dir(const char *base, const char *path)
     }
     if (clv_is_dir(whole.c_str()))
         return CRE_DIR_OK;
-    if (is_away_with_lasting_folder(whole)) {
-        LogPrint(LOG_TIME, "cre_dir: ERROR >%s< is away\n", lasting_folder.c_str());
+    if (is_away_with_lasting_folder(whole) || !disk_missing(whole).empty()) {
+        LogPrint(LOG_TIME, "cre_dir: ERROR the disk of >%s< is away\n", whole.c_str());
         errno = ENOENT;
         return CRE_DIR_FAILED;
     }

@@ -7,7 +7,13 @@
 #include "platform/disk_answers.h"
 #include "platform/file_lock.h"
 
+#include <algorithm>
+#include <array>
+#include <cstdio>
 #include <filesystem>
+#include <memory>
+#include <mntent.h>
+#include <set>
 #include <utility>
 
 // The first folder on the way there that is missing: it names the disk, and not what lies deep in it.
@@ -18,12 +24,19 @@ static std::string first_missing(std::filesystem::path folder)
     return folder;
 }
 
+static const char *unreachable()
+{
+    return lang_get_string_fmt("common", "The folder %s cannot be reached. Is its disk connected?");
+}
+
 std::string disk_trouble(std::string folder)
 {
+    if (std::string missing = disk_missing(folder); !missing.empty())
+        return missing;
     const char *text = nullptr;
     if (!clv_is_dir(folder.c_str())) {
         folder = first_missing(folder);
-        text = lang_get_string_fmt("common", "The folder %s cannot be reached. Is its disk connected?");
+        text = unreachable();
     } else if (file_lock().take(folder + "/.locks") == file_lock::NO_LOCKS)
         text = lang_get_string_fmt("common",
                                    "The disk with the folder %s knows no file locks, and no jobs can be "
@@ -36,6 +49,32 @@ bool disk_may_be_away(const std::string &folder)
     const std::filesystem::path around = std::filesystem::path(first_missing(folder)).parent_path();
     std::error_code unknown;
     return !clv_is_dir(folder.c_str()) && (std::filesystem::is_empty(around, unknown) || unknown);
+}
+
+// Where the disks of a table have their places.
+static std::set<std::filesystem::path> places_of_disks(const char *table)
+{
+    std::set<std::filesystem::path> places;
+    const std::unique_ptr<FILE, int (*)(FILE *)> list(setmntent(table, "re"), endmntent);
+    mntent entry;
+    std::array<char, 4096> room;
+    while (list && getmntent_r(list.get(), &entry, room.data(), room.size()))
+        places.insert(entry.mnt_dir);
+    return places;
+}
+
+std::string disk_missing(const std::string &folder, const char *table)
+{
+    const std::set<std::filesystem::path> mounted = places_of_disks("/proc/self/mounts");
+    for (const std::filesystem::path &named : places_of_disks(table)) {
+        std::error_code none; // such as the place of a swap disk
+        const std::filesystem::path place = std::filesystem::canonical(named, none);
+        const bool is_above =
+            !none && std::ranges::mismatch(place, std::filesystem::path(folder)).in1 == place.end();
+        if (is_above && !mounted.contains(place) && std::filesystem::is_empty(place, none))
+            return clv_strdup_printf(unreachable(), clv_str_valid(named.string()).c_str());
+    }
+    return {};
 }
 
 std::string disk_silent(const std::string &folder, std::chrono::milliseconds time,

@@ -13,6 +13,10 @@ std::string disk_trouble(std::string folder);
 // removed it.
 bool disk_may_be_away(const std::string &folder);
 
+// That the disk which belongs there, by this table, is not mounted: what is written now would vanish below it.
+// Empty: it is, or there is none.
+std::string disk_missing(const std::string &folder, const char *table = "/etc/fstab");
+
 // That its disk does not answer, such as that of a server which is off; as disk_answers looks at it.
 std::string disk_silent(const std::string &folder, std::chrono::milliseconds time = std::chrono::seconds(1),
                         const std::stop_token &stop = {});
