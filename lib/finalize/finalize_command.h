@@ -33,7 +33,6 @@ struct finalize_command {
     finalize_call call;
 
     std::string source, target; // whole paths, where the command has them
-    bool removes_source = false;
 
     bool ends() const { return word == CMD_EOF || word == CMD_STOP || word == LEX_END; } // the file
     std::vector<std::string> files() const;                                              // that it makes

@@ -280,6 +280,7 @@ private:
         write_pages();
         write_end();
         check_outputs();
+        put(earlier_);
         if (request_.mode == FINALIZE_AND_DELETE)
             write_deletion();
         else
@@ -369,7 +370,7 @@ private:
         with_batch_ = !head.batch_file.empty();
         put(finalize_write_head(head));
         if (request_.delete_previous)
-            put(clv_read_file(finalize_removal_file(request_.capture_path).c_str()).value_or(""));
+            earlier_ = clv_read_file(finalize_removal_file(request_.capture_path).c_str()).value_or("");
     }
 
     std::string open_trace_log()
@@ -400,7 +401,7 @@ private:
             for (const std::string &path : script_->path_check_list) {
                 if (int error = finalize_check_empty_path(path, request_.capture_path))
                     fail(error, "Not a directory to empty >%s<", path.c_str());
-                put(CMD_CLEAN_DST_DIR, {path});
+                earlier_ += finalize_write_cmd(CMD_CLEAN_DST_DIR, {path});
             }
             script_->file_check_list.clear(); // the files of all pages come now
         }
@@ -662,7 +663,7 @@ private:
         for (const std::string &file : last)
             if (!names.contains(file) && replaced.contains(kind_of(file)) &&
                 finalize_maker_of(file, request_) == MAKER_NAMED)
-                put(CMD_DELETE_FILE, {file});
+                earlier_ += finalize_write_cmd(CMD_DELETE_FILE, {file});
     }
 
     // No file of a job may take the place of another.
@@ -723,6 +724,7 @@ private:
     finalize_pages pages_;
     finalize_page_place place_;
     std::string image_path_, text_path_, trace_path_, removal_;
+    std::string earlier_; // removes what earlier runs have made, when all that takes its place is there
     std::optional<finalize_trace_log> trace_;
     bool with_texts_ = false, with_batch_ = false;
     bool beyond_limits_ = false; // a page got a message: the user has to look at it first

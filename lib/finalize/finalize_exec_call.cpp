@@ -69,12 +69,14 @@ void use_own_pdf_writer(std::vector<std::string> &arguments)
                      arguments[1]};
 }
 
-// Our own programs for documents read and write nothing but what they are told.
+// Our own programs for documents read and write nothing but what their command line names, unless that is in
+// a file.
 bool makes_outputs_only(const finalize_call &call)
 {
     const std::string name = clv_del_cmp_file_ext(call.arguments[0], "exe");
     return (name == "pdfassemble" || name == "tiffassemble") && call.delete_dst && call.source_copy.empty() &&
-           call.parameter_file.empty();
+           call.parameter_file.empty() &&
+           std::ranges::find(call.arguments, "--cmd-line-file") == call.arguments.end();
 }
 
 void log_parameters(clv_log &log, const finalize_call &call)
@@ -136,7 +138,7 @@ std::optional<int> run::copy_page(const finalize_command &command)
 // A program may fail or be killed at any moment. So
 //
 // - it makes finished files under hidden names, of which the journal makes theirs (finalize_new_files.h)
-// - what it may read is on the disk before it begins, or gets there beside it (finalize_journal.h)
+// - what it may read has its name, and is on the disk, before it begins (finalize_journal.h)
 // - what it changes in place is put back if it fails (finalize_hidden.h).
 int run::call(finalize_command &command)
 {
@@ -150,11 +152,9 @@ int run::call(finalize_command &command)
         return *copied;
 
     const bool is_plain = makes_outputs_only(call);
-    const bool ends_group_beside =
-        !page_.is_beside_others() && is_plain && journal_.may_end_beside(call.arguments, call.outputs);
     if (int error = is_plain ? 0 : finish_infos())
         return error;
-    if (int error = begin_call(call, ends_group_beside))
+    if (int error = begin_call(call, is_plain))
         return error;
     const std::timespec began = journal_.group_began();
     if (int error = write_inputs(command))
@@ -169,8 +169,8 @@ int run::call(finalize_command &command)
     if (int error = in_place ? keep(before) : 0)
         return fail(error, command, "keep the file to be changed");
 
-    std::future<int> group;
-    if (ends_group_beside)
+    std::future<int> group; // what was made before gets to the disk meanwhile
+    if (is_plain && !page_.is_beside_others())
         group = std::async([this] { return journal_.settle(); });
     const finalize_program::outcome last =
         finalize_program(told, surroundings(), log_).run(in_place ? &before : nullptr);
@@ -198,16 +198,17 @@ bool run::tell(finalize_new_files &files, finalize_call &call)
                       {job_.capture_path, head_.kvn_tmp_dir});
 }
 
-int run::begin_call(const finalize_call &call, bool ends_group_beside)
+int run::begin_call(const finalize_call &call, bool is_plain)
 {
-    if (int error =
-            begin(finalize_journal::CREATE, call.outputs, ends_group_beside || page_.is_beside_others()))
+    const bool is_known = is_plain || page_.is_beside_others(); // what it reads
+    if (int error = begin(finalize_journal::CREATE, call.outputs, is_known))
         return error;
-    if (!page_.is_beside_others())
+    if (!is_known)
         return 0;
     std::vector<std::string> files = call.arguments;
     files.insert(files.end(), call.outputs.begin(), call.outputs.end());
-    return journal_.begin_beside(files);
+    return page_.is_beside_others() ? journal_.begin_beside(files)
+                                    : journal_.begin_beside(files, call.outputs);
 }
 
 // What the program reads besides the pages, and its command line.

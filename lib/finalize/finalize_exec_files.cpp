@@ -34,7 +34,7 @@ static bool remove_made(const std::string &path)
     return !error;
 }
 
-int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outputs, bool ends_beside)
+int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outputs, bool is_known)
 {
     is_repeating_ = false;
     for (const std::string &output : outputs) {
@@ -45,7 +45,7 @@ int run::begin(finalize_journal::kind kind, const std::vector<std::string> &outp
         if (is_for_user(output) && journal_.is_others(output))
             return refuse(FINALIZE_ERR_DOUBLE_NAME, {}, others_text(output));
     }
-    const int error = ends_beside ? 0 : journal_.begin(kind, outputs);
+    const int error = is_known ? 0 : journal_.begin(kind, outputs);
     if (error)
         clv_log_print(log_, "ERROR(%d): what was done before could not be written: %s\n", error,
                       strerror(errno));
@@ -134,7 +134,6 @@ int run::may_give_up_pages(const finalize_command &command)
     const bool has_nothing = has_pages_ && !makes_pages_;
     const int error = errors_       ? FINALIZE_ERR_COLLECTED
                       : has_nothing ? FINALIZE_ERR_NOTHING
-                      : lost_       ? FINALIZE_ERR_MISSING_FILES
                       : unknown_    ? FINALIZE_ERR_PARSE
                                     : 0;
     if (error)
@@ -230,42 +229,20 @@ int run::delete_empty_dir(finalize_command &command)
     return errno == ENOTEMPTY ? 0 : fail(FINALIZE_ERR_DELETE_DIR, command, "delete empty dir");
 }
 
-// What earlier runs have made goes when all that takes its place is on the disk: a full disk, an error or a
-// kill costs no document. One of the same name has been replaced by then.
-int run::remove_earlier()
+// What earlier runs have made may be all that there is of some pages.
+bool run::keeps_earlier()
 {
-    if (earlier_.empty())
-        return 0;
-    if (errors_ || lost_ || unknown_ || makes_nothing()) { // they may be all that there is of some pages
+    const bool keeps = !head_.delete_only && (errors_ || unknown_ || !makes_files_);
+    if (keeps)
         clv_log_puts(log_, "INFO: the files of earlier runs stay: not all could be finalized\n");
-        return 0;
-    }
-    if (int error = begin(finalize_journal::REMOVE))
-        return error;
-    struct stat status;
-    for (const std::string &file : finalize_own_files(job_.capture_path))
-        if (stat(file.c_str(), &status) == 0)
-            finished_files_.emplace(status.st_dev, status.st_ino);
-    for (finalize_command &next : std::exchange(earlier_, {}))
-        if (next.word != CMD_DELETE_FILE || !is_of_this_run(next.source))
-            if (int error = (this->*find_row(next.word)->perform)(next))
-                return error;
-    return 0;
-}
-
-// Also under another name: that of a linked folder, or in small letters on a disk that does not mind.
-bool run::is_of_this_run(const std::string &file) const
-{
-    struct stat status;
-    return finalize_request_is_older(job_, file) ||
-           (stat(file.c_str(), &status) == 0 && finished_files_.contains({status.st_dev, status.st_ino}));
+    return keeps;
 }
 
 // Only what earlier jobs of this name have made goes, and was there when that was asked for.
 int run::clean_dst_dir(finalize_command &command)
 {
     const std::string &directory = command.source;
-    if (!clv_exists(directory.c_str()))
+    if (!clv_exists(directory.c_str()) || keeps_earlier())
         return 0;
     if (finalize_check_finalize_path(directory.c_str()) || finalize_path_holds(directory, job_.capture_path))
         return fail(FINALIZE_ERR_DELETE_DIR, command, "not a directory to empty");
@@ -275,7 +252,7 @@ int run::clean_dst_dir(finalize_command &command)
     journal_.hidden().close();
     const finalize_found found = finalize_find(directory, job_);
     for (const std::string &file : found.earlier) {
-        if (is_of_this_run(file))
+        if (finalize_request_is_older(job_, file))
             continue;
         if (!remove_made(file))
             return fail(FINALIZE_ERR_DELETE_DIR, command, "empty dir");
@@ -300,24 +277,27 @@ int run::delete_list(finalize_command &command)
 
 int run::delete_file(finalize_command &command)
 {
-    if (command.source.empty())
+    const std::string &file = command.source;
+    if (file.empty())
         clv_log_puts(log_, "finalize_exec_delete_file WARNING no file\n");
-    if (!clv_exists(command.source.c_str()) && !journal_.awaits(command.source))
+    if (!clv_exists(file.c_str()) && !journal_.awaits(file))
         return 0;
-    // What another job of this name has made since was never ours to remove; and a folder only goes with all
-    // that it holds when it surely is.
-    finalize_job_request own = job_;
-    own.only_own = true;
-    const finalize_maker maker = finalize_maker_of(command.source, own);
-    const bool is_others = maker == MAKER_ANOTHER || journal_.is_others(command.source);
-    if (clv_is_dir(command.source.c_str()) ? is_others || maker == MAKER_UNKNOWN
-                                           : is_others && is_for_user(command.source))
-        return log_done("another job has made and keeps", command.source);
     if (int error = begin(finalize_journal::REMOVE))
         return error;
-    journal_.changed(clv_split_path_file(command.source).directory);
-    return remove_made(command.source) ? log_done("delete_file", command.source)
-                                       : fail(FINALIZE_ERR_UNLINK, command, "unlink file");
+    // What another job of this name has made since was never ours to remove. What this run has made stays,
+    // too: to some disks "A.jpg" is "a.jpg". And a folder only goes with all that it holds when it surely is
+    // ours.
+    finalize_job_request own = job_;
+    own.only_own = true;
+    const finalize_maker maker = finalize_maker_of(file, own);
+    const bool stays = maker == MAKER_THIS || maker == MAKER_ANOTHER || journal_.is_others(file);
+    if (clv_is_dir(file.c_str()) ? stays || maker == MAKER_UNKNOWN : stays && is_for_user(file))
+        return log_done("a job has made and keeps", file);
+    if (maker == MAKER_NAMED && keeps_earlier())
+        return 0;
+    journal_.changed(clv_split_path_file(file).directory);
+    return remove_made(file) ? log_done("delete_file", file)
+                             : fail(FINALIZE_ERR_UNLINK, command, "unlink file");
 }
 
 // ---- writing ----

@@ -40,53 +40,53 @@ bool has_page_commands(const std::string &script_file)
 } // namespace
 
 const run::command_row run::ROWS[] = {
-    // word, when finished, recorded, pages beside it, what it does
-    {CMD_START, AGAIN, true, ALONE, &run::start},
-    {CMD_FINISH, SKIP, true, ALONE, &run::finish},
-    {CMD_ABORT_LOCK, SKIP, true, ALONE, &run::abort_lock},
-    {CMD_POSITION, PAGE_STATE, false, AMONG, &run::set_position},
-    {CMD_SRCID, AGAIN, false, AMONG, &run::set_srcid},
-    {CMD_SINGLE, AGAIN, false, ALONE, &run::nothing},
-    {CMD_MULTI, AGAIN, false, ALONE, &run::nothing},
-    {CMD_BLOCK, AGAIN, false, ALONE, &run::nothing},
-    {CMD_INFO, AGAIN, true, AMONG, &run::info},
-    {CMD_READ_CUSTOM_INFO, PAGE_STATE, false, AMONG, &run::read_custom_info},
-    {CMD_CUSTOM_PREFIX, PAGE_STATE, false, AMONG, &run::custom_prefix},
+    // word, arguments, when finished, recorded, pages beside it, what it does
+    {CMD_START, {"S", NOWHERE, CAPTURE_0}, AGAIN, true, ALONE, &run::start},
+    {CMD_FINISH, {"S"}, SKIP, true, ALONE, &run::finish},
+    {CMD_ABORT_LOCK, {""}, SKIP, true, ALONE, &run::abort_lock},
+    {CMD_POSITION, {"N"}, PAGE_STATE, false, AMONG, &run::set_position},
+    {CMD_SRCID, {"S"}, AGAIN, false, AMONG, &run::set_srcid},
+    {CMD_SINGLE, {""}, AGAIN, false, ALONE, &run::nothing},
+    {CMD_MULTI, {""}, AGAIN, false, ALONE, &run::nothing},
+    {CMD_BLOCK, {"B"}, AGAIN, false, ALONE, &run::nothing},
+    {CMD_INFO, {"S"}, AGAIN, true, AMONG, &run::info},
+    {CMD_READ_CUSTOM_INFO, {""}, PAGE_STATE, false, AMONG, &run::read_custom_info},
+    {CMD_CUSTOM_PREFIX, {"S"}, PAGE_STATE, false, AMONG, &run::custom_prefix},
 
-    {CMD_COPY, IF_MISSING, true, AMONG, &run::copy_or_move},
-    {CMD_MOVE, IF_MISSING, true, ALONE, &run::copy_or_move},
-    {CMD_COPY_IMAGE, IF_MISSING, true, AMONG, &run::copy_or_move},
-    {CMD_MOVE_IMAGE, IF_MISSING, true, ALONE, &run::copy_or_move},
-    {CMD_MOVE_FILE, IF_MISSING, true, ALONE, &run::copy_or_move},
-    {CMD_MOVE_FILE_DST, IF_MISSING, true, ALONE, &run::copy_or_move},
-    {CMD_COPY_DIR, IF_MISSING, false, ALONE, &run::copy_dir},
+    {CMD_COPY, {"SS", TEXT_0, TEXT_1}, WITH_FILES, true, AMONG, &run::copy_or_move},
+    {CMD_MOVE, {"SS", TEXT_0, TEXT_1}, WITH_FILES, true, ALONE, &run::copy_or_move},
+    {CMD_COPY_IMAGE, {"SSN", PAGE, IMAGE_1}, WITH_FILES, true, AMONG, &run::copy_or_move},
+    {CMD_MOVE_IMAGE, {"SSN", PAGE, IMAGE_1}, WITH_FILES, true, ALONE, &run::copy_or_move},
+    {CMD_MOVE_FILE, {"SS", CAPTURE_0, IMAGE_1}, WITH_FILES, true, ALONE, &run::copy_or_move},
+    {CMD_MOVE_FILE_DST, {"SS", IMAGE_0, IMAGE_1}, WITH_FILES, true, ALONE, &run::copy_or_move},
+    {CMD_COPY_DIR, {"SS", TEXT_0, TEXT_1}, WITH_FILES, false, ALONE, &run::copy_dir},
 
-    {CMD_CREATE_DIR, IF_MISSING, true, ALONE, &run::create_dir},
-    {CMD_DELETE_DIR, AGAIN, true, ALONE, &run::delete_dir},
-    {CMD_DELETE_EMPTY_DIR, SKIP, true, ALONE, &run::delete_empty_dir},
-    {CMD_DELETE_DST_DIR, SKIP, true, ALONE, &run::clean_dst_dir},
-    {CMD_CLEAN_DST_DIR, SKIP, true, ALONE, &run::clean_dst_dir},
-    {CMD_DELETE_LIST, SKIP, true, ALONE, &run::delete_list},
-    {CMD_DELETE_FILE, SKIP, true, AMONG, &run::delete_file},
+    {CMD_CREATE_DIR, {"S", NOWHERE, TEXT_0}, WITH_FILES, true, ALONE, &run::create_dir},
+    {CMD_DELETE_DIR, {"S", TEXT_0}, AGAIN, true, ALONE, &run::delete_dir},
+    {CMD_DELETE_EMPTY_DIR, {"S", TEXT_0}, SKIP, true, ALONE, &run::delete_empty_dir},
+    {CMD_DELETE_DST_DIR, {"S", TEXT_0}, SKIP, true, ALONE, &run::clean_dst_dir},
+    {CMD_CLEAN_DST_DIR, {"S", TEXT_0}, SKIP, true, ALONE, &run::clean_dst_dir},
+    {CMD_DELETE_LIST, {"S", CAPTURE_0}, SKIP, true, ALONE, &run::delete_list},
+    {CMD_DELETE_FILE, {"S", TEXT_0}, WITH_FILES, true, AMONG, &run::delete_file},
 
-    {CMD_ECHO, SKIP, true, ALONE, &run::echo},
-    {CMD_TEXT_FILE, IF_MISSING, true, AMONG, &run::text_file},
-    {CMD_CREATE_TEXT_FILE, IF_MISSING, true, IN_TURN, &run::create_text_file},
-    {CMD_CREATE_TRACE_LOG, IF_MISSING, true, IN_TURN, &run::create_trace_log},
-    {CMD_EXEC, IF_MISSING, true, IN_TURN, &run::exec},
-    {CMD_JOINFILES, IF_MISSING, true, ALONE, &run::joinfiles},
+    {CMD_ECHO, {"EUSS", NOWHERE, TEXT_1}, SKIP, true, ALONE, &run::echo},
+    {CMD_TEXT_FILE, {"SC", NOWHERE, TEXT_0}, WITH_FILES, true, AMONG, &run::text_file},
+    {CMD_CREATE_TEXT_FILE, {"S", NOWHERE, TEXT_0}, WITH_FILES, true, IN_TURN, &run::create_text_file},
+    {CMD_CREATE_TRACE_LOG, {"STS", NOWHERE, TEXT_1}, WITH_FILES, true, IN_TURN, &run::create_trace_log},
+    {CMD_EXEC, {"SS", NOWHERE, TEXT_1}, WITH_FILES, true, IN_TURN, &run::exec},
+    {CMD_JOINFILES, {"SS", TEXT_1, TEXT_0}, WITH_FILES, true, ALONE, &run::joinfiles},
 
-    {CMD_CALL, IF_MISSING, true, AMONG, &run::call},
-    {CMD_CALLPF, IF_MISSING, true, AMONG, &run::call},
-    {CMD_CALLEXT, IF_MISSING, true, AMONG, &run::call},
-    {CMD_CALL_BUILTIN, SKIP, true, ALONE, &run::call_builtin},
-    {CMD_FINALIZE_BATCH, SKIP, true, ALONE, &run::finalize_batch},
-    {CMD_FINALIZE_BATCH_CMD, SKIP, true, ALONE, &run::finalize_batch},
+    {CMD_CALL, {"UNNXSS"}, WITH_FILES, true, AMONG, &run::call},
+    {CMD_CALLPF, {"UNNXSSSS"}, WITH_FILES, true, AMONG, &run::call},
+    {CMD_CALLEXT, {"P"}, WITH_FILES, true, AMONG, &run::call},
+    {CMD_CALL_BUILTIN, {"P"}, SKIP, true, ALONE, &run::call_builtin},
+    {CMD_FINALIZE_BATCH, {"SSN", PAGE, IMAGE_1}, WITH_FILES, true, ALONE, &run::finalize_batch},
+    {CMD_FINALIZE_BATCH_CMD, {"SSN", PAGE, IMAGE_1}, WITH_FILES, true, ALONE, &run::finalize_batch},
 
-    {CMD_MOVE_LOG_FILES, AGAIN, false, ALONE, &run::keep_logs},
-    {CMD_MOVE_LOG_FILES_TMP, AGAIN, false, ALONE, &run::keep_logs},
-    {CMD_DELETED, AGAIN, false, ALONE, &run::set_status},
-    {CMD_FINALIZED_DELETED, AGAIN, false, ALONE, &run::set_status},
+    {CMD_MOVE_LOG_FILES, {""}, AGAIN, false, ALONE, &run::keep_logs},
+    {CMD_MOVE_LOG_FILES_TMP, {""}, AGAIN, false, ALONE, &run::keep_logs},
+    {CMD_DELETED, {""}, AGAIN, false, ALONE, &run::set_status},
+    {CMD_FINALIZED_DELETED, {""}, AGAIN, false, ALONE, &run::set_status},
 };
 
 const run::command_row *run::find_row(int word)
@@ -190,7 +190,7 @@ int run::perform()
     if (int error = commands_.open(message))
         return unreadable(error, message);
     if (int error = begin_run())
-        return error;
+        return end_run(error);
     const auto turn = pages_.begin();
     int error = perform_all();
     if (const int failed = pages_.finish())
@@ -207,6 +207,9 @@ int run::perform()
 int run::begin_run()
 {
     log_free_space("Start");
+    for (const std::string &path : job_.dst_paths)
+        if (page_.reason = disk_missing(path); !page_.reason.empty())
+            return unreadable(FINALIZE_ERR_IMAGE_DIR, page_.reason);
     for (const std::string &directory : {head_.tmp_dir, head_.kvn_tmp_dir})
         cre_dir(nullptr, directory.c_str());
     if (int error = journal_.start()) {
@@ -217,9 +220,8 @@ int run::begin_run()
     if (is_repeating_) {
         errors_ = clv_exists(finalize_errors_file(commands_.path()).c_str());
         clv_log_print(log_, "crash pos %d\n", journal_.recorded());
-        std::string message;
-        if (int error = past_.look_back(job_.capture_path, journal_.recorded(), message))
-            return unreadable(error, message);
+        if (int error = look_back())
+            return error;
     }
     infos_ = std::async(finalize_write_infos, finalize_infos_file(commands_.path()));
     has_page_commands_ = has_page_commands(kvn_gen_num_script_path(job_.capture_path.c_str()));
@@ -233,15 +235,14 @@ int run::perform_all()
     std::vector<finalize_command> page; // its commands so far
     for (;;) {
         finalize_command next;
-        std::string message;
-        const int unread = commands_.next(next, message);
+        const int unread = read_next(next);
         const command_row *const row = unread ? nullptr : find_row(next.word);
         const bool ends_page = unread || !row || row->pages == ALONE || next.word == CMD_SRCID;
         if (ends_page && !page.empty())
             if (int error = pages_.perform(std::exchange(page, {})))
                 return error;
         if (unread)
-            return unreadable(unread, message);
+            return unread;
         if (!page.empty() || next.word == CMD_SRCID) {
             page.push_back(std::move(next));
             continue;
@@ -252,6 +253,15 @@ int run::perform_all()
         if (int error = row || ends ? perform_next(next) : pass_over(next); error || ends)
             return error;
     }
+}
+
+int run::read_next(finalize_command &next)
+{
+    next = commands_.next();
+    std::string message;
+    const command_row *const row = find_row(next.word);
+    const int error = row ? commands_.read(row->form, next, message) : 0;
+    return error ? unreadable(error, message) : 0;
 }
 
 // A token that is no command.
@@ -312,14 +322,6 @@ bool run::makes_file(const command_row &row, const finalize_command &command)
             is_for_user(command.target));
 }
 
-// What stands before the first page removes what earlier runs have made.
-bool run::removes_earlier(const command_row &row) const
-{
-    return !has_pages_ && !head_.delete_only &&
-           (row.perform == &run::clean_dst_dir || row.perform == &run::delete_file ||
-            row.perform == &run::delete_empty_dir);
-}
-
 int run::perform_next(finalize_command &next)
 {
     int error = stop_test();
@@ -335,10 +337,6 @@ int run::perform_next(finalize_command &next)
 int run::perform_one(const command_row &row, finalize_command &command)
 {
     const bool is_finished = command.at <= journal_.recorded();
-    if (removes_earlier(row)) {
-        earlier_.push_back(std::move(command));
-        return 0;
-    }
     if (!makes_pages_ && makes_file(row, command)) {
         makes_files_ = true;
         constexpr int TEXTS[] = {CMD_CREATE_TEXT_FILE, CMD_CREATE_TRACE_LOG, CMD_JOINFILES, CMD_COPY_DIR};
@@ -386,23 +384,43 @@ int run::perform_one(const command_row &row, finalize_command &command)
 
 // ---- going on where an earlier run was ----
 
+// What somebody has taken away since, the job makes again, and all of its files with it: what this one was
+// made of may have gone, too. Once the pages go, every file had been there.
+int run::look_back()
+{
+    const auto has_gone = [this](const std::string &file) {
+        if (!journal_.is_own(file))
+            return false;
+        const finalize_maker maker = finalize_maker_of(file, job_);
+        return maker == MAKER_ANOTHER || maker == MAKER_NAMED || !clv_exists(file.c_str());
+    };
+    finalize_command past;
+    while (!past.ends()) {
+        if (int error = read_next(past))
+            return error;
+        if (past.at > journal_.recorded())
+            break;
+        const command_row *const row = find_row(past.word);
+        makes_again_ |=
+            row && row->when_finished == WITH_FILES && std::ranges::any_of(past.files(), has_gone);
+        makes_again_ &= past.word != CMD_ABORT_LOCK;
+    }
+    if (makes_again_)
+        clv_log_puts(log_, "RECOVERY a finished file has gone, and all are made again\n");
+    std::string message;
+    const int error = commands_.open(message);
+    return error ? unreadable(error, message) : 0;
+}
+
+// A program changes only once what is not the job's own.
 bool run::must_run_again(const command_row &row, const finalize_command &command)
 {
-    if (row.when_finished != IF_MISSING)
+    if (row.when_finished != WITH_FILES)
         return row.when_finished == AGAIN;
-    switch (past_.fate_of(command, [this](const std::string &path) {
-        const finalize_maker maker = finalize_maker_of(path, job_);
-        return maker == MAKER_ANOTHER || maker == MAKER_NAMED || !clv_exists(path.c_str());
-    })) {
-    case finalize_past::THERE: return false;
-    case finalize_past::LOST:
-        ++lost_;
-        clv_log_print(log_, "WARNING: line %d its file has gone and cannot be made again\n", command.line);
-        return false;
-    case finalize_past::MAKE_AGAIN:
-        clv_log_print(log_, "RECOVERY line %d its file has gone and is made again\n", command.line);
-    }
-    return true;
+    return makes_again_ && (!command.changes_in_place() ||
+                            std::ranges::any_of(command.files(), [this](const std::string &file) {
+                                return journal_.is_own(file) || !is_for_user(file);
+                            }));
 }
 
 bool run::is_info(const std::string &path) const
@@ -511,8 +529,6 @@ int run::finish(finalize_command &command)
         return unsettled;
     if (pages_have_changed())
         return FINALIZE_ERR_PAGES_CHANGED;
-    if (const int kept = remove_earlier())
-        return kept;
     const int error = set_list_flags(0, FINALIZE_RUNNING | ABORT_LOCK);
     commands_.images = nullptr;
     return !error && makes_nothing() ? fail(FINALIZE_ERR_NOTHING, command, "the job makes no files") : error;
@@ -532,9 +548,7 @@ bool run::pages_have_changed()
 // Begins the end of a job whose pages go.
 int run::abort_lock(finalize_command &command)
 {
-    if (const int error = may_give_up_pages(command))
-        return error;
-    const int error = remove_earlier();
+    const int error = may_give_up_pages(command);
     return error ? error : set_list_flags(ABORT_LOCK, 0);
 }
 

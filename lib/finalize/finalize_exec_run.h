@@ -8,14 +8,12 @@
 #include "finalize/finalize_journal.h"
 #include "finalize/finalize_new_files.h"
 #include "finalize/finalize_page_work.h"
-#include "finalize/finalize_past.h"
 #include "finalize/finalize_program.h"
 #include "foundation/log.h"
 #include "naming/name_job.h"
 #include "platform/process.h"
 
 #include <future>
-#include <set>
 #include <unordered_map>
 
 // One run of the executor over a command file. finalize_exec_run.cpp has the table of the commands and the
@@ -45,7 +43,7 @@ private:
         AGAIN,      // performed: it only sets something in this run
         PAGE_STATE, // the same, but only once the naming script needs the page
         SKIP,
-        IF_MISSING, // done again when its file has gone
+        WITH_FILES, // done again with all the files of the job, when one of them has gone
     };
     // What a command means for the pages beside its own.
     enum beside {
@@ -55,6 +53,7 @@ private:
     };
     struct command_row {
         finalize_word word;
+        finalize_form form;
         finished when_finished;
         bool recorded; // its position
         beside pages;
@@ -70,7 +69,9 @@ private:
     int refuse(int error, const finalize_command &command, std::string text); // for a reason of our own
 
     bool must_run_again(const command_row &row, const finalize_command &command);
+    int look_back();
     int begin_run();
+    int read_next(finalize_command &next);
     int perform_all();
     int pass_over(const finalize_command &token);
     int end_run(int error);
@@ -79,7 +80,6 @@ private:
     bool is_for_user(const std::string &file);
     bool makes_file(const command_row &row, const finalize_command &command);
     bool makes_nothing() const { return has_pages_ && !makes_files_; }
-    bool removes_earlier(const command_row &row) const;
     int load_page();
     int finish_infos();
     bool is_info(const std::string &path) const;
@@ -123,18 +123,17 @@ private:
     int log_done(const char *what, const std::string &path); // 0
     int write_text(const finalize_command &command, const std::string &text, int error);
     int begin(finalize_journal::kind kind, const std::vector<std::string> &outputs = {},
-              bool ends_beside = false); // true: the caller ends the group before
+              bool is_known = false); // what it reads: then the caller begins with the journal
     int may_give_up_pages(const finalize_command &command);
     int close_list(const finalize_command &command);
-    int remove_earlier();
-    bool is_of_this_run(const std::string &file) const;
+    bool keeps_earlier();
 
     // ---- commands: programs (finalize_exec_call.cpp) ----
     int call(finalize_command &);
     std::optional<int> copy_page(const finalize_command &);
     int call_builtin(finalize_command &);
     int finalize_batch(finalize_command &);
-    int begin_call(const finalize_call &call, bool ends_group_beside);
+    int begin_call(const finalize_call &call, bool is_plain);
     int write_inputs(finalize_command &command);
     finalize_program::surroundings surroundings();
     std::vector<std::string> working_folders() const; // of its programs
@@ -155,7 +154,6 @@ private:
     clv_log &log_;
     finalize_command_reader commands_;
     const finalize_head &head_; // theirs
-    finalize_past past_;
     finalize_journal journal_;
     std::shared_ptr<name_script> script_; // none for a job that is only deleted
     finalize_page page_;
@@ -167,15 +165,13 @@ private:
     bool gives_up_pages_ = false; // has begun to remove what belongs to them
     bool is_list_closed_ = false; // to others who have the job open
     bool has_pages_ = false, makes_files_ = false;
-    bool makes_pages_ = false;                         // files that may take their place
-    std::unordered_map<std::string, bool> for_user_;   // directories
-    bool has_page_commands_ = false;                   // in the naming script
-    std::vector<finalize_command> earlier_;            // removals that wait: see remove_earlier
-    std::set<std::pair<dev_t, ino_t>> finished_files_; // of this run; known once those begin
-    std::future<int> infos_;                           // see finalize_infos.h; gives 0 or the errno
-    int infos_failed_ = 0;                             // the same, once it is known
-    int lost_ = 0;              // finished files that have gone and cannot be made again
+    bool makes_pages_ = false;                       // files that may take their place
+    std::unordered_map<std::string, bool> for_user_; // directories
+    bool has_page_commands_ = false;                 // in the naming script
+    std::future<int> infos_;                         // see finalize_infos.h; gives 0 or the errno
+    int infos_failed_ = 0;                           // the same, once it is known
     bool is_repeating_ = false; // the next commands may have been performed by the run before
+    bool makes_again_ = false;  // what the run before had finished, too
 
     finalize_page_work pages_; // the last member: its threads use the others
 };

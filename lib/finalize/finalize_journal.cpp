@@ -3,11 +3,11 @@
 #include "finalize/finalize_cmd_file.h"
 #include "finalize/finalize_err.h"
 #include "finalize/finalize_maker.h"
-#include "finalize/finalize_path.h"
 #include "foundation/clv_dir.h"
 #include "foundation/clv_file.h"
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
+#include "platform/at_once.h"
 #include "platform/descriptor.h"
 #include "platform/file_turn.h"
 #include "platform/replace_file.h"
@@ -15,10 +15,10 @@
 #include "platform/sync_files.h"
 
 #include <algorithm>
+#include <atomic>
 #include <fcntl.h>
 #include <filesystem>
 #include <memory>
-#include <set>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
@@ -29,6 +29,9 @@ namespace
 using clock_type = std::chrono::steady_clock;
 
 constexpr std::chrono::seconds LONGEST_GROUP{2}; // a crash never costs more
+// Bytes of pages: so many are copied at once, and with so many behind them the job waits. Then it can be
+// stopped, and shows how far it is.
+constexpr int64_t ENOUGH_TO_COPY = 8 << 20, MOST_TO_COPY = 128 << 20;
 
 bool on_one_disk(const std::string &a, const std::string &b)
 {
@@ -137,25 +140,14 @@ int finalize_journal::begin(kind next, const std::vector<std::string> &outputs)
     return enter_group(next, !waiting_.empty() || writes_over(outputs));
 }
 
-int finalize_journal::begin_beside(const std::vector<std::string> &files)
+int finalize_journal::begin_beside(const std::vector<std::string> &files,
+                                   const std::vector<std::string> &outputs)
 {
-    return enter_group(CREATE,
-                       std::ranges::any_of(files, [this](const std::string &file) { return awaits(file); }));
-}
-
-bool finalize_journal::may_end_beside(const std::vector<std::string> &reads,
-                                      const std::vector<std::string> &writes) const
-{
-    std::set<std::string> directories;
-    for (const std::string &name : waiting_names_)
-        directories.insert(directory_of(name));
-    const auto holds_waiting = [&](const std::string &path) {
-        return awaits(path) || (path.starts_with('/') &&
-                                std::ranges::any_of(directories, [&path](const std::string &directory) {
-                                    return finalize_path_holds(path, directory);
-                                }));
+    const auto is_awaited = [this](const std::string &path) { // or something in this folder
+        const auto is_below = [&path](const std::string &name) { return name.starts_with(path + '/'); };
+        return awaits(path) || (path.starts_with('/') && std::ranges::any_of(waiting_names_, is_below));
     };
-    return kind_ == CREATE && !writes_over(writes) && std::ranges::none_of(reads, holds_waiting);
+    return enter_group(CREATE, std::ranges::any_of(files, is_awaited) || writes_over(outputs));
 }
 
 void finalize_journal::changed(const std::string &path)
@@ -209,10 +201,39 @@ int finalize_journal::copy(const kvn_copy &page)
         return error;
     if (!hidden_.open(page.destination))
         return FINALIZE_ERR_COPY;
-    const std::string copy = hidden_.place_of(page.destination);
-    copies_.add(page, copy);
-    wait_with(copy, page.destination);
+    std::error_code unknown; // then the copy fails, too
+    if (const auto size = std::filesystem::file_size(page.source, unknown); !unknown)
+        copies_size_ += static_cast<int64_t>(size);
+    copies_.push_back(page);
+    wait_with(hidden_.place_of(page.destination), page.destination);
+    if (copies_size_ >= ENOUGH_TO_COPY)
+        write_copies(false);
     return 0;
+}
+
+// Copies are on their way while the job goes on, and those behind them wait until these are written.
+void finalize_journal::write_copies(bool all)
+{
+    while (!copy_error_ && (writing_.valid() || !copies_.empty())) {
+        if (writing_.valid()) {
+            if (!all && writing_.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+                return;
+            copy_error_ = writing_.get();
+            continue;
+        }
+        copies_size_ = 0;
+        writing_ = std::async([this, pages = std::exchange(copies_, {})] {
+            std::atomic<int> error = 0;
+            at_once(pages.size(), [&](size_t i) {
+                const kvn_copy &page = pages[i];
+                if (error || page.write_new(hidden_.place_of(page.destination)))
+                    return;
+                if (int none = 0; error.compare_exchange_strong(none, errno ? errno : EIO))
+                    failed_copy_ = " >" + page.source + "< >" + page.destination + '<';
+            });
+            return error.load();
+        });
+    }
 }
 
 int finalize_journal::copy_now(const kvn_copy &page)
@@ -323,7 +344,8 @@ int finalize_journal::done(int position)
     done_ = std::max(done_, position);
     // While texts may be there from the run before, their record has to stay, and it goes with the group.
     const bool looks_back = !again_.empty() && appended_ == again_;
-    return clock_type::now() >= due_ && !looks_back ? settle() : 0;
+    const bool is_due = clock_type::now() >= due_ || copies_size_ > MOST_TO_COPY;
+    return is_due && !looks_back ? settle() : 0;
 }
 
 int finalize_journal::settle()
@@ -341,8 +363,11 @@ int finalize_journal::settle()
 
 int finalize_journal::end_group()
 {
-    if (!copies_.wait())
+    write_copies(true);
+    if (copy_error_) {
+        errno = copy_error_;
         return FINALIZE_ERR_COPY;
+    }
     for (const waiting &entry : waiting_)
         changed_.push_back(entry.file);
     for (const auto &[directory, since] : std::exchange(around_, {}))

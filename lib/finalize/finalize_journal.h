@@ -1,11 +1,12 @@
 #pragma once
 
-#include "finalize/finalize_copies.h"
 #include "finalize/finalize_hidden.h"
 #include "finalize/finalize_job_request.h"
+#include "image/kvn_copy.h"
 
 #include <chrono>
 #include <ctime>
+#include <future>
 #include <map>
 #include <string>
 #include <string_view>
@@ -57,8 +58,8 @@ public:
     // The command has read, or may have read, this file.
     void used(const std::string &path) { used_.insert(path); }
 
-    // The destination gets its name when the group ends. A copy is written while the job goes on, and what it
-    // fails of ends the group: `failed_copy` tells which it was.
+    // The destination gets its name when the group ends. Copies are written while the job goes on, and what
+    // one of them fails of ends the group: `failed_copy` tells which it was.
     int copy(const kvn_copy &page);
     int copy_now(const kvn_copy &page);
     int move(const std::string &from, const std::string &to);
@@ -73,10 +74,11 @@ public:
     // While several pages are worked at at once, `position` begins the first of them: whatever was done from
     // there on will run again. 0: it counts.
     void hold(int position) { held_ = position; }
-    // Instead of `begin`, before and behind a program that runs beside others and touches only these files.
-    int begin_beside(const std::vector<std::string> &files);
+    // Instead of `begin`, before and behind a program that touches only these files: what is not among them
+    // goes on waiting for its name.
+    int begin_beside(const std::vector<std::string> &files, const std::vector<std::string> &outputs = {});
 
-    const std::string &failed_copy() const { return copies_.failed(); }
+    const std::string &failed_copy() const { return failed_copy_; } // its files, for messages
     const std::string &refused() const { return refused_; } // a name that another job has; empty: none
     finalize_hidden &hidden() { return hidden_; }
 
@@ -87,9 +89,6 @@ public:
     bool is_own(const std::string &path) const { return own_.contains(path); } // one of its finished files
     // The file gets this name only when the group ends.
     bool awaits(const std::string &path) const { return waiting_names_.contains(path); }
-    // A command that reads only these paths, or what lies below them, and writes these files may run while
-    // the group ends.
-    bool may_end_beside(const std::vector<std::string> &reads, const std::vector<std::string> &writes) const;
 
 private:
     struct waiting {
@@ -103,6 +102,7 @@ private:
     int enter_group(kind next, bool needs_new);
     int begin_file(kind next, const std::string &from, const std::string &to);
     int write_copy(const kvn_copy &page); // of a move, too
+    void write_copies(bool all);
     void wait_with(const std::string &made, const std::string &name, const std::string &then_remove = {});
     void find_new_files(const std::string &directory, std::timespec since);
     bool is_appended(int file, std::string_view text);
@@ -124,7 +124,10 @@ private:
         around_;                     // directories that programs have written into, and since when
     std::timespec group_began_ = {}; // by the clock of the files
     std::vector<waiting> waiting_;
-    finalize_copies copies_;
+    std::vector<kvn_copy> copies_; // to be written, into their hidden places
+    int64_t copies_size_ = 0;      // bytes of their pages
+    int copy_error_ = 0;           // the errno of the first that failed
+    std::string failed_copy_;
     std::unordered_set<std::string> own_; // see finalize_own_files
     std::unordered_set<std::string> waiting_names_;
     std::string refused_;
@@ -133,4 +136,5 @@ private:
     std::string again_;                    // the same, while its texts may be there from the run before
     off_t again_at_ = 0;                   // where the next of them is
     std::chrono::steady_clock::time_point due_;
+    std::future<int> writing_; // copies; gives 0 or the errno. The last member: it uses the others
 };

@@ -152,7 +152,7 @@ finalize_found finalize_find(const std::string &directory, const finalize_job_re
         if (is_file || mark) {
             const bool is_there = mark && (mark->folder.empty() || mark->folder == folder_text(path));
             const finalize_maker maker = maker_of(mark, job);
-            if (is_there && (maker == MAKER_THIS || maker == MAKER_NAMED) && mark->name == job.job_name)
+            if (is_there && maker == MAKER_NAMED && mark->name == job.job_name)
                 found.earlier.push_back(path);
             else if (maker != MAKER_ANOTHER) // such as a copy that somebody has put aside
                 found.has_unknown = true;

@@ -12,6 +12,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <functional>
+#include <glib.h>
 #include <mutex>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -36,7 +37,9 @@ place place_of(const std::string &file)
     std::error_code error;
     std::string directory = std::filesystem::canonical(parts.directory, error); // whatever leads there
     const std::string number = clv_strdup_printf("%016zx", std::hash<std::string>()(directory));
-    return {std::move(directory), parts.file, gen_path({marks_folder(), number})};
+    // To most of these disks "A.jpg" is "a.jpg".
+    g_autofree char *name = g_utf8_strdown(clv_str_valid(parts.file).c_str(), -1);
+    return {std::move(directory), name, gen_path({marks_folder(), number})};
 }
 
 // What takes a marked file's place has no mark, even within the same second; nor does the mark of a file that

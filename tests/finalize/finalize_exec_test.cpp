@@ -175,7 +175,7 @@ TEST_F(finalize_exec_test, commands_and_what_they_leave)
         {"delete_file \"@/old\" move \"@/in\" \"@/old\" eof", 0, {{"old", "page"}}},
         {"text_file \"@/o/d/x\" \"1\" clean_dst_dir \"@/o\" text_file \"@/o/y\" \"2\" eof",
          0,
-         {{"o/d/x", "-"}, {"o/y", "2"}}},
+         {{"o/d/x", "1"}, {"o/y", "2"}}}, // only what earlier jobs have made goes
         {"clean_dst_dir \"@\" eof", FINALIZE_ERR_DELETE_DIR, {{"in", "page"}}}, // it holds the job itself
         {"delete_dir \"@\" eof", FINALIZE_ERR_DELETE_DIR, {{"in", "page"}}},
         {"clean_dst_dir \"/\" eof", FINALIZE_ERR_DELETE_DIR, {}},
@@ -357,15 +357,17 @@ TEST_F(finalize_exec_test, a_resumed_job_makes_again_what_has_gone)
     commands(copy("@/in", "@/o/there") + copy("@/in", "@/o/gone") + copy("@/in", "@/t/shared") +
              copy("@/t/shared", "@/o/other") +
              "delete_file \"@/t/shared\"\ncopy \"@/last\" \"@/o/last\"\neof");
+    own("o/gone");
     EXPECT_EQ(run(), FINALIZE_ERR_COPY);
+    EXPECT_EQ(run(), FINALIZE_ERR_COPY);
+    EXPECT_EQ(text("copy.sh.gone"), "x\n") << "nothing had gone";
     std::filesystem::remove(folder / "o/gone");
     folder.file("last", "now");
     EXPECT_EQ(run(), 0) << log();
-    EXPECT_EQ(text("o/gone"), "page");
+    for (const char *file : {"o/there", "o/gone", "o/other"})
+        EXPECT_EQ(text(file), "page") << file;
     EXPECT_EQ(text("o/last"), "now");
-    EXPECT_EQ(text("copy.sh.gone"), "x\nx\n");
-    for (const char *once : {"copy.sh.there", "copy.sh.shared", "copy.sh.other"})
-        EXPECT_EQ(text(once), "x\n") << once;
+    EXPECT_FALSE(exists("t/shared"));
 }
 
 // ---- several pages at once ----
@@ -447,9 +449,10 @@ TEST_F(finalize_exec_test, the_first_page_that_fails_is_told_with_what_its_progr
     EXPECT_FALSE(exists("c/images"));
 }
 
-// Somebody took the result of a shared file that holds another page by now: the pages must not be given up.
-TEST_F(finalize_exec_test, pages_stay_when_not_all_of_them_arrived)
+// Somebody took the result of a shared file that holds another page by now.
+TEST_F(finalize_exec_test, the_pages_go_only_when_all_of_them_have_arrived)
 {
+    own("o/a");
     for (const char *page : {"a", "b"})
         folder.file(std::string("c/images/") + page, page);
     commands("copy \"@/c/images/a\" \"@/t/shared\" copy \"@/t/shared\" \"@/o/a\"\n"
@@ -458,9 +461,10 @@ TEST_F(finalize_exec_test, pages_stay_when_not_all_of_them_arrived)
     EXPECT_EQ(run(), FINALIZE_ERR_COPY);
     std::filesystem::remove(folder / "o/a");
     folder.file("last", "now");
-    EXPECT_EQ(run(), FINALIZE_ERR_MISSING_FILES);
-    EXPECT_FALSE(exists("o/a"));
-    EXPECT_EQ(text("c/images/a"), "a");
+    EXPECT_EQ(run(), 0) << log();
+    EXPECT_EQ(text("o/a"), "a");
+    EXPECT_EQ(text("o/b"), "b");
+    EXPECT_FALSE(exists("c/images"));
 }
 
 TEST_F(finalize_exec_test, a_deletion_that_has_begun_is_not_stopped_halfway)
@@ -604,6 +608,17 @@ TEST_F(finalize_exec_test, a_register_that_all_jobs_add_to_is_no_jobs_own)
     }
     EXPECT_EQ(text("o/last"), "A");
     EXPECT_EQ(text("o/register"), "line\nline\nline\n");
+}
+
+// "A.jpg" is "a.jpg" to some disks, and a linked folder does the same.
+TEST_F(finalize_exec_test, a_new_file_stays_when_its_old_name_leads_to_it)
+{
+    std::filesystem::create_directory_symlink(folder / "o", folder / "before");
+    folder.file("in", "page");
+    own("o/x");
+    write_request("int Asked " + std::to_string(time(nullptr) - 1));
+    EXPECT_EQ(run("copy \"@/in\" \"@/o/x\" delete_file \"@/before/x\" eof"), 0) << log();
+    EXPECT_EQ(text("o/x"), "page");
 }
 
 TEST_F(finalize_exec_test, a_document_goes_only_when_the_new_one_is_there)
@@ -777,6 +792,7 @@ TEST_F(finalize_exec_test, pages_and_their_texts)
     };
     // The page that the job stopped at is known again.
     folder.file("last", "now");
+    own("o/t2");
     std::filesystem::remove(folder / "o/t2");
     EXPECT_EQ(run(), 0) << log();
     EXPECT_EQ(text("o/t2"), "2 of 2 user2");
