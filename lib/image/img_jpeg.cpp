@@ -24,7 +24,7 @@ struct jpeg_decoder {
 
     jpeg_decoder();
     ~jpeg_decoder() { jpeg_destroy_decompress(&info); }
-    bool read_header(img_file &file, clv_img_header &header);
+    bool read_header(FILE *file, clv_img_header &header);
     std::string profile(); // behind the header
 };
 
@@ -45,7 +45,10 @@ void emit_message(j_common_ptr common, int level)
 {
     constexpr int DATA_LOST[] = {JWRN_HIT_MARKER, JWRN_JPEG_EOF, JWRN_HUFF_BAD_CODE, JWRN_MUST_RESYNC};
     auto &decoder = *static_cast<jpeg_decoder *>(common->client_data);
-    if (level >= 0 || decoder.damaged)
+    if (level >= 0)
+        return;
+    ++common->err->num_warnings;
+    if (decoder.damaged)
         return;
     log_message(common);
     decoder.damaged =
@@ -105,12 +108,12 @@ bool has_tables(const jpeg_decompress_struct &info)
     });
 }
 
-bool jpeg_decoder::read_header(img_file &file, clv_img_header &header)
+bool jpeg_decoder::read_header(FILE *file, clv_img_header &header)
 {
     bool read = escape.run([&] {
         jpeg_create_decompress(&info);
         info.progress = &progress;
-        jpeg_stdio_src(&info, file.stream.get());
+        jpeg_stdio_src(&info, file);
         jpeg_save_markers(&info, JPEG_APP0 + 1, 0xffff); // what its camera noted
         jpeg_save_markers(&info, JPEG_APP0 + 2, 0xffff); // its colour profile
         jpeg_read_header(&info, TRUE);
@@ -141,13 +144,16 @@ std::string jpeg_decoder::profile()
     return {reinterpret_cast<const char *>(bytes), size};
 }
 
-bool read_header(img_file &file, clv_img_header &header) { return jpeg_decoder().read_header(file, header); }
+bool read_header(img_file &file, clv_img_header &header)
+{
+    return jpeg_decoder().read_header(file.stream.get(), header);
+}
 
 std::string read_profile(img_file &file)
 {
     jpeg_decoder decoder;
     clv_img_header header;
-    return decoder.read_header(file, header) ? decoder.profile() : "";
+    return decoder.read_header(file.stream.get(), header) ? decoder.profile() : "";
 }
 
 clv_img_load_error jpegDecomp(img_file &file, img_rows &rows)
@@ -158,7 +164,8 @@ clv_img_load_error jpegDecomp(img_file &file, img_rows &rows)
     jpeg_decoder decoder;
     jpeg_decompress_struct &info = decoder.info;
     clv_img_header header{.format = file.format};
-    if (!decoder.read_header(file, header) || !file.can_hold(header, EXPANSION * info.num_components))
+    if (!decoder.read_header(file.stream.get(), header) ||
+        !file.can_hold(header, EXPANSION * info.num_components))
         return CLV_IMG_LOAD_ERR_CORRUPT_JPEG;
     if (info.out_color_space != JCS_GRAYSCALE && info.out_color_space != JCS_RGB && !header.inks) {
         LogPrint(LOG_TIME, "jpegDecomp: unknown colorspace %d\n", info.jpeg_color_space);
@@ -192,30 +199,60 @@ clv_img_load_error jpegDecomp(img_file &file, img_rows &rows)
     return CLV_IMG_LOAD_OK;
 }
 
+// The coded data gives the whole picture, and nothing of it is left over.
+bool is_sound(FILE *file)
+{
+    jpeg_decoder decoder;
+    jpeg_decompress_struct &info = decoder.info;
+    clv_img_header header;
+    rewind(file);
+    const bool decoded = decoder.read_header(file, header) && decoder.escape.run([&info] {
+        info.scale_denom = 8; // nobody needs the pixels
+        jpeg_start_decompress(&info);
+        const auto row_size = info.output_width * static_cast<unsigned>(info.output_components);
+        const auto row =
+            info.mem->alloc_sarray(reinterpret_cast<j_common_ptr>(&info), JPOOL_IMAGE, row_size, 1);
+        while (info.output_scanline < info.output_height && info.err->num_warnings == 0)
+            jpeg_read_scanlines(&info, row, 1);
+        jpeg_finish_decompress(&info); // gives up where rows are left
+    });
+    return decoded && decoder.errors.num_warnings == 0;
+}
+
 } // namespace
 
 bool jpeg_read_picture(FILE *file, const std::function<void(std::string_view)> &take)
 {
     constexpr size_t BLOCK = 1 << 18;
-    enum { ALONE = 0x01, RESTART = 0xd0, START = 0xd8, END = 0xd9, FILL = 0xff };
+    // What a power cut or a file server has lost of a file are zeros, page by page of 4 KiB. Blank paper can
+    // be coded as zeros, too.
+    constexpr size_t SUSPICIOUS = 2048;
+    enum { ALONE = 0x01, FIRST = 0xc0, RESTART = 0xd0, START = 0xd8, END = 0xd9, FILL = 0xff };
     enum { BETWEEN, MARK, LENGTH, LENGTH_END } next = BETWEEN;
     const auto buffer = std::make_unique<char[]>(BLOCK);
     size_t length = 0, skip = 0; // of a segment, which can hold a picture of its own
+    bool is_suspicious = false;
     while (const size_t size = fread(buffer.get(), 1, BLOCK, file)) {
         const std::string_view block(buffer.get(), size);
         for (size_t at = 0; at < size;) {
             const size_t skipped = std::min(skip, size - at);
             skip -= skipped;
             at += skipped;
-            if (next == BETWEEN) // among coded pixels, a 0 or a restart mark follows it
-                at = std::min(block.find('\xff', at), size);
+            if (next == BETWEEN) { // among coded pixels, a 0 or a restart mark follows it
+                const std::string_view pixels = block.substr(at, block.find('\xff', at) - at);
+                is_suspicious = is_suspicious ||
+                                std::search_n(pixels.begin(), pixels.end(), SUSPICIOUS, '\0') != pixels.end();
+                at += pixels.size();
+            }
             if (at == size)
                 break;
             const auto byte = static_cast<uint8_t>(block[at++]);
             if (next == MARK && byte == END) {
                 take(block.substr(0, at));
-                return true;
+                return !is_suspicious || is_sound(file);
             }
+            if (next == MARK && byte > ALONE && byte < FIRST) // no picture has such a mark
+                return false;
             if (next == BETWEEN) {
                 next = MARK;
             } else if (next == MARK) {
@@ -232,6 +269,13 @@ bool jpeg_read_picture(FILE *file, const std::function<void(std::string_view)> &
         take(block);
     }
     return false;
+}
+
+bool jpeg_is_whole(const std::string &data)
+{
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(
+        fmemopen(const_cast<char *>(data.data()), data.size(), "rb"), fclose);
+    return file && jpeg_read_picture(file.get(), [](std::string_view) {});
 }
 
 const img_reader jpeg_reader = {read_header, jpegDecomp, read_profile};

@@ -1,6 +1,7 @@
 #include "foundation/clv_file.h"
 #include "foundation/log.h"
 #include "image/img2tiff.h"
+#include "image/img_jpeg.h"
 
 #include <algorithm>
 #include <array>
@@ -160,6 +161,8 @@ std::string recode(const std::string &jpeg)
 tiffassemble_result jpeg2tiff(const std::string &jpeg, const char *name, TIFF *out, bool white_is_zero)
 try {
     jpeg_file file = read_segments(jpeg);
+    if (!jpeg_is_whole(jpeg))
+        refuse("damaged data");
     if (file.samples != 1 && file.samples != 3)
         refuse("wrong colorspace");
     if (!file.plain || !suits_tiff(file)) {

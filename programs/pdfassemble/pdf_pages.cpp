@@ -65,6 +65,8 @@ void write_file(const open_page &in, const pdf_page &page, FILE *rest)
 
 void write_data(const open_page &in, const pdf_page &page, const std::string &data)
 {
+    if (page.filter == PDF_DCT && !jpeg_is_whole(data))
+        fail("ERROR: damaged JPEG data");
     pdfassemble_new_page(in.pdf, page);
     pdfassemble_write_data(in.pdf, data.data(), data.size());
     pdfassemble_page_end(in.pdf);
@@ -115,7 +117,7 @@ void do_jpeg_image(open_page &in)
         fseeko(file.stream.get(), static_cast<off_t>(JPEG_START.size()), SEEK_SET);
     }
     if (!jpeg_read_picture(file.stream.get(), write))
-        fail("do_jpeg_image: ERROR: the image ends too early");
+        fail("do_jpeg_image: ERROR: the image is damaged, or ends too early");
     pdfassemble_page_end(in.pdf);
 }
 

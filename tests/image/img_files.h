@@ -81,6 +81,7 @@ struct jpeg_kind {
     std::string_view profile = {};
     bool inverted = false;
     int orientation = 0; // as cameras note it; 0: they do not
+    bool blank = false;  // white paper, coded as small as it can be
 };
 
 inline void write_jpeg(const std::string &path, const test_page &page, const jpeg_kind &kind = {})
@@ -99,6 +100,7 @@ inline void write_jpeg(const std::string &path, const test_page &page, const jpe
     jpeg_set_quality(&info, 95, TRUE);
     if (kind.progressive)
         jpeg_simple_progression(&info);
+    info.optimize_coding = kind.blank;
     if (kind.unmarked_rgb) {
         jpeg_set_colorspace(&info, JCS_RGB);
         info.write_Adobe_marker = FALSE;
@@ -118,6 +120,8 @@ inline void write_jpeg(const std::string &path, const test_page &page, const jpe
                                static_cast<unsigned>(kind.profile.size()));
     for (int y = 0; y < page.height; ++y) {
         auto row = page.row(y, kind.channels, 8, kind.inverted);
+        if (kind.blank)
+            std::fill(row.begin(), row.end(), uint8_t{255});
         JSAMPROW next = row.data();
         jpeg_write_scanlines(&info, &next, 1);
     }

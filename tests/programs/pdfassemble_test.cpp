@@ -606,6 +606,31 @@ TEST_F(pdfassemble_program, a_jpeg_file_that_nobody_can_show_is_no_page)
     EXPECT_FALSE(std::filesystem::exists(output));
 }
 
+// What a power cut leaves of a file whose blocks had not all reached the disk.
+TEST_F(pdfassemble_program, a_jpeg_page_with_a_lost_block_is_no_success)
+{
+    constexpr size_t BLOCK = 4096;
+    const test_page large = {.width = 1200, .height = 900};
+    write_jpeg(folder / "a.jpg", large);
+    write_jpeg(folder / "blank.jpg", large, {.blank = true}); // sound, and all zeros, too
+    write_tiff(folder / "a.tif", large,
+               {.channels = 3, .photometric = PHOTOMETRIC_YCBCR, .compression = COMPRESSION_JPEG});
+    ASSERT_THAT(read_text(folder / "blank.jpg"), HasSubstr(std::string(BLOCK, '\0')));
+    ASSERT_EQ(pdfassemble({"-outfile", "a.pdf", "a.jpg"}), 0) << log;
+    for (const std::string name : {"a.jpg", "a.tif", "a.pdf", "blank.jpg"}) {
+        std::string data = read_text(folder / name);
+        const size_t middle = data.size() / 2 / BLOCK * BLOCK;
+        if (name != "blank.jpg")
+            data.replace(middle, BLOCK, BLOCK, '\0');
+        folder.file("page", data);
+        const bool is_damaged = name != "blank.jpg";
+        EXPECT_EQ(pdfassemble({"-outfile", output, name}), 0) << log;
+        EXPECT_EQ(pdfassemble({"-outfile", output, "page"}), is_damaged) << name;
+        EXPECT_EQ(run({bin_path("tiffassemble"), name, "o.tif"}), 0) << log;
+        EXPECT_EQ(run({bin_path("tiffassemble"), "page", "o.tif"}) != 0, is_damaged) << name;
+    }
+}
+
 TEST_F(pdfassemble_program, a_damaged_fax_page_is_no_success)
 {
     write_tiff(folder / "good", PAGE,
