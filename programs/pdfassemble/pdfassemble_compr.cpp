@@ -94,6 +94,8 @@ std::string pdfassemble_compr(const page_file &page, const compr_settings &setti
     const words &form = form_of(image.image, header, settings.resample > 0);
     if (form.empty())
         return {};
+    if (!clv_img_check_is_whole(image.image.c_str())) // ImageMagick does not always tell
+        throw std::runtime_error("ERROR compress: damaged");
 
     // ImageMagick finds a meaning in many characters of a file name, so it works on plain names in a folder
     // of its own.

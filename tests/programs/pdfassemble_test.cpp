@@ -626,6 +626,7 @@ TEST_F(pdfassemble_program, a_jpeg_page_with_a_lost_block_is_no_success)
         const bool is_damaged = name != "blank.jpg";
         EXPECT_EQ(pdfassemble({"-outfile", output, name}), 0) << log;
         EXPECT_EQ(pdfassemble({"-outfile", output, "page"}), is_damaged) << name;
+        EXPECT_EQ(pdfassemble({"-resample", "50", "-outfile", output, "page"}), is_damaged) << name;
         EXPECT_EQ(run({bin_path("tiffassemble"), name, "o.tif"}), 0) << log;
         EXPECT_EQ(run({bin_path("tiffassemble"), "page", "o.tif"}) != 0, is_damaged) << name;
     }
