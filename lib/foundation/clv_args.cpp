@@ -38,7 +38,8 @@ std::string quoted_argument(std::string argument)
     return argument;
 }
 
-std::vector<std::string> split(std::string_view text, bool is_file)
+// Nothing: a file ends within quotes, and so without its rest.
+std::optional<std::vector<std::string>> split(std::string_view text, bool is_file)
 {
     std::vector<std::string> arguments;
     size_t at = 0;
@@ -49,6 +50,8 @@ std::vector<std::string> split(std::string_view text, bool is_file)
             size_t end = ++at;
             while (end < text.size() && !(text[end] == '"' && text[end - 1] != '\\'))
                 ++end;
+            if (is_file && end == text.size())
+                return {};
             std::string argument(text.substr(at, end - at));
             arguments.push_back(is_file ? quoted_argument(std::move(argument)) : std::move(argument));
             at = end + 1;
@@ -142,7 +145,7 @@ argv_result argv_get_flags_by_str(arg_cursor &cursor, std::span<const name_id> t
     return ARGV_OK;
 }
 
-std::vector<std::string> gen_argv(std::string_view text) { return split(text, false); }
+std::vector<std::string> gen_argv(std::string_view text) { return *split(text, false); }
 
 std::optional<std::string> argv_read_file(const char *path)
 {
@@ -159,7 +162,12 @@ std::optional<std::vector<std::string>> gen_argv_from_file(const char *path)
     auto text = argv_read_file(path);
     if (!text)
         return {};
-    return split(*text, true);
+    auto arguments = split(*text, true);
+    if (!arguments) {
+        fprintf(stderr, "ERROR: >%s< ends within quotes: its rest is missing\n", path);
+        errno = EBADMSG;
+    }
+    return arguments;
 }
 
 std::string gen_argv_escape(std::string_view argument)

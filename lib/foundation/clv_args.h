@@ -53,7 +53,8 @@ std::vector<std::string> gen_argv(std::string_view text);
 // All of a file that the user names, which may be a pipe: /dev/stdin, <(...). Nothing: errno says why.
 std::optional<std::string> argv_read_file(const char *path);
 // The arguments in a command-line file: "#" outside quotes begins a comment, line ends are blanks.
-// What gen_argv_escape wrote reads back the same. Nothing when the file cannot be read; errno says why.
+// What gen_argv_escape wrote reads back the same. Nothing when the file cannot be read, or was cut off within
+// quotes: pages would be missing, or a value wrong. errno says why.
 std::optional<std::vector<std::string>> gen_argv_from_file(const char *path);
 // One argument as it stands in such a file, whatever characters it holds.
 std::string gen_argv_escape(std::string_view argument);

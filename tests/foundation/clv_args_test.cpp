@@ -36,6 +36,8 @@ TEST(clv_args, reads_a_command_file)
     EXPECT_THAT(*gen_argv_from_file(path.c_str()), ElementsAre("-dst", "a #1  b", "a", "last"));
     EXPECT_FALSE(gen_argv_from_file((folder / "none").c_str()));
     EXPECT_EQ(errno, ENOENT);
+    EXPECT_FALSE(gen_argv_from_file(folder.file("cut", "-title \"The last wi").c_str()));
+    EXPECT_EQ(errno, EBADMSG);
     std::unique_ptr<FILE, int (*)(FILE *)> pipe(popen("echo a; sleep 0.1; echo b", "r"), pclose);
     EXPECT_THAT(*gen_argv_from_file(("/dev/fd/" + std::to_string(fileno(pipe.get()))).c_str()),
                 ElementsAre("a", "b"));
