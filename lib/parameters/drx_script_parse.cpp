@@ -121,11 +121,12 @@ bool drx_script_parse(drx_script &script, std::string_view text)
     };
     for (;;) {
         const clv_token token = clv_next_token(*lex);
-        if (token.id == LEX_END)
+        const bool is_cut_off = token.id == LEX_END && size_t(token.at.offset) < text.size();
+        if (token.id == LEX_END && !is_cut_off)
             return true;
         if (token.id == ';') // between the commands of one line
             continue;
-        if (token.id == LEX_STRING_NOT_CLOSED) {
+        if (token.id == LEX_STRING_NOT_CLOSED || is_cut_off) {
             fprintf(stderr, "drx parse: ERROR: line %d: a text without its closing quote\n", token.at.line);
             return false;
         }

@@ -123,6 +123,7 @@ TEST_F(drx_script_program, tells_every_failure)
     } CASES[] = {
         {"open\nset scan", "line 2: expected set", 1},
         {"open\nset \"dpi:300\nscan", "line 2: expected set", 1},
+        {"open scan image \"pa", "line 1: a text without its closing quote", 1}, // the file was cut off
         {"wait soon", "line 1: expected wait ms", 1},
         {"open set \"dpi:7\"", "ERROR 11 DRX_ERR_WRONG_SET", 1},
         {"open path \"script\" scan image", "ERROR 1003 DRX_API_ERR_FILE_OPEN", 1}, // a file, no folder
