@@ -4,6 +4,7 @@
 #include "foundation/clv_path.h"
 #include "foundation/clv_str.h"
 #include "image/clv_img.h"
+#include "image/clv_img_check.h"
 #include "image/clv_img_load.h"
 #include "image/clv_tiff.h"
 #include "image/icc_profile.h"
@@ -291,6 +292,8 @@ void magick_read(const magick_wand &wand, const char *path, magick_pages pages)
     const std::string format = format_of(file.get());
     if (format.empty())
         throw magick_error(std::string("no picture of a known format: ") + path);
+    if (format == "JPEG" && !clv_img_check_is_whole(path)) // of several warnings, only the first is told
+        throw magick_error(std::string("damaged: ") + path);
     if (format.starts_with("TIFF") && pages == MAGICK_ALL_PAGES && has_lab(path))
         return read_lab(wand, path);
     std::vector<tiff_picture> pictures;
