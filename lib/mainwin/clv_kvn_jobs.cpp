@@ -1,5 +1,6 @@
 #include "mainwin/clv_kvn_members.h"
 
+#include "commands/errand.h"
 #include "config/kvn_cfg.h"
 #include "config/kvn_env.h"
 #include "finalize/clv_finalize_job.h"
@@ -218,7 +219,10 @@ std::vector<signal_command> clv_kvn::job_commands()
          [this, kept] {
              const std::string last = kept("LastJob");
              const int opened = clv_exists(last.c_str()) ? open_last(last) : 1;
-             return opened != 1 || is_gone(self) ? opened : select_job(JOB_BROWSER_OPEN_ONE);
+             if (opened != 1 || is_gone(self))
+                 return opened;
+             return is_unattended() ? signal_fails("there is no last job that could be opened")
+                                    : select_job(JOB_BROWSER_OPEN_ONE);
          }},
         {"signal-kvn-job-load-last-quick", ACTIVE_LOADING,
          [this, kept] { return open_last(kept("LastJobQuick")); }},

@@ -9,6 +9,7 @@
 #include "img-window/clv_img_view.h"
 #include "imgmng/img_edit.h"
 #include "imgmng/img_import.h"
+#include "job/job_store.h"
 #include "scanner/kvn_scanner_cfg.h"
 #include "masks/mask_file.h"
 #include "script/script_module.h"
@@ -386,8 +387,10 @@ TEST_F(steps, of_another_program_ask_nobody)
         ADD_FAILURE() << gtk_window_get_title(GTK_WINDOW(window));
         gtk_widget_destroy(window);
     });
+    job_store_forget_last(); // as behind finalize
     run_outside({"signal-kvn-scanner-select ScannerId=nobody&connect=yes", "signal-img-mng-delete-image",
-                 "signal-kvn-job-delete", "signal-kvn-exit", "signal-kvn-login-temp"},
+                 "signal-kvn-job-delete", "signal-kvn-exit", "signal-kvn-login-temp",
+                 "signal-kvn-job-load-last"},
                 COMMAND_FAILED);
     EXPECT_EQ(kvn_scanner_cfg_get_chosen(), scanner_before);
     EXPECT_EQ(job(), "1 [2]4* 5 ");
