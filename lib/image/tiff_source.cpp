@@ -1,5 +1,6 @@
 #include "image/tiff_source.h"
 
+#include "foundation/disk_trouble.h"
 #include "foundation/log.h"
 #include "image/img2tiff.h"
 #include "image/tiff_tags.h"
@@ -44,8 +45,11 @@ tiff_source convert(img_file &file, converter convert_page)
         return {nullptr, TIFFASSEMBLE_NO_SOURCE};
     }
     const tiffassemble_result result = convert_page(file, page.get());
-    if (result != TIFFASSEMBLE_OK || !TIFFWriteDirectory(page.get()))
+    if (result != TIFFASSEMBLE_OK || !TIFFWriteDirectory(page.get())) {
+        if (const std::string full = disk_full(P_tmpdir); !full.empty())
+            LogPrint(0, "tiffassemble: ERROR: %s\n", full.c_str());
         return {nullptr, result == TIFFASSEMBLE_OK ? TIFFASSEMBLE_NO_SOURCE : result};
+    }
     page.reset();
     return {clv_TIFFFdOpen(fileno(temporary.get()), file.path.c_str(), "rc"), TIFFASSEMBLE_OK};
 }

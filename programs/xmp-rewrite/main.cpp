@@ -1,3 +1,4 @@
+#include "foundation/app_signal.h"
 #include "foundation/clv_args.h"
 #include "foundation/clv_file.h"
 #include "foundation/meta.h"
@@ -269,6 +270,7 @@ void rewrite(const job &wanted)
             throw finished{from_file ? XMP_FILE_TOO_LONG : PACKET_TOO_LONG,
                            "file-find-str: error xmp file to big\n"};
         packet.resize(old.text.size(), ' '); // nothing of the old packet stays
+        app_stop_on_signal();                // between the two the document would say both
         must(append(pdf.fd, behind));
         must(write_at(pdf.fd, old.start, packet));
         printf("xmp-rewrite-pdf: written    = %zu\n", length);
