@@ -153,6 +153,12 @@ void window_front_init()
     klass->hide = [](GtkWidget *window) {
         std::erase(shown, window);
         hide(window);
+        if (!g_object_get_data(G_OBJECT(window), LIFTED))
+            return;
+        g_object_set_data(G_OBJECT(window), LIFTED, nullptr); // next time it may come by itself: without keys
+        gtk_window_set_modal(GTK_WINDOW(window), FALSE);
+        if (GtkWindow *const below = gtk_window_get_transient_for(GTK_WINDOW(window)))
+            gtk_window_set_transient_for(GTK_WINDOW(window), gtk_window_get_transient_for(below));
     };
     // Clicks on a window that waits come to the one that it waits for, which may lie behind it.
     klass->button_press_event = [](GtkWidget *window, GdkEventButton *event) -> gboolean {

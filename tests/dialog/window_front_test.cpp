@@ -163,6 +163,24 @@ TEST(window_front, what_lies_behind_a_question_is_seen_above_it_when_it_is_asked
     gtk_widget_destroy(top);
 }
 
+// The queue again, when the next job begins.
+TEST(window_front, what_was_closed_above_a_question_takes_no_keys_when_it_comes_by_itself)
+{
+    GtkWidget *const top = new_window(), *const queue = new_window();
+    user acts([&](GtkWidget *question) {
+        window_present(queue);
+        EXPECT_EQ(gtk_grab_get_current(), queue);
+        gtk_widget_hide(queue);
+        gtk_window_set_focus_on_map(GTK_WINDOW(queue), FALSE);
+        gtk_widget_show(queue);
+        EXPECT_EQ(gtk_grab_get_current(), question);
+        gtk_widget_destroy(question);
+    });
+    EXPECT_FALSE(clv_yes_no(top, "Save?"));
+    gtk_widget_destroy(queue);
+    gtk_widget_destroy(top);
+}
+
 TEST(window_front, a_click_on_a_window_that_waits_shows_what_it_waits_for)
 {
     const window_manager manager;
