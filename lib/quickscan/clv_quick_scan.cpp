@@ -117,7 +117,7 @@ void clv_quick_scan::tell_ready() const
     if (waiting > views.size() || (waiting > 0 && !left.empty()))
         tell(text_of_waiting().c_str(), CLV_STATUS_INFO);
     else if (!par())
-        tell(lang_get_string("kvn", "There is no scanner to scan with."), CLV_STATUS_INFO);
+        tell(lang_get_string("quick_scan", "There is no scanner to scan with."), CLV_STATUS_INFO);
     else
         tell(lang_get_string("scan_status", "Ready"), CLV_STATUS_IDLE);
 }

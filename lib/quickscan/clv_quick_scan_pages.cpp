@@ -227,9 +227,11 @@ void clv_quick_scan::save_all()
     drop_pages(0);
     show_pages();
     tell_ready();
-    if (files.size() > 1 && pages.empty()) // the names that nobody has typed
-        tell(clv_strdup_printf(lang_get_string_fmt("quick_scan", "%zu images are saved: %s to %s"),
-                               files.size(), files.front().name.c_str(), files.back().name.c_str())
+    if (!files.empty() && pages.empty()) // nobody has typed the other names, nor always the folder
+        tell((files.size() == 1
+                  ? lang_get_string("quick_scan", "Copy succesfull") + (": " + files.front().to)
+                  : clv_strdup_printf(lang_get_string_fmt("quick_scan", "%zu images are saved: %s to %s"),
+                                      files.size(), files.front().to.c_str(), files.back().name.c_str()))
                  .c_str(),
              CLV_STATUS_IDLE);
     tell_failures(files);

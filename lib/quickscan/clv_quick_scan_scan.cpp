@@ -231,7 +231,7 @@ int clv_quick_scan::scan(bool is_batch)
     constexpr unsigned BESIDE_THE_IMAGE =
         DRX_SCAN_KIND_PREVIEW | DRX_SCAN_KIND_THUMBNAIL | DRX_SCAN_KIND_INFO;
     if (!par())
-        return tell_info(lang_get_string("kvn", "There is no scanner to scan with.")), 1;
+        return tell_info(lang_get_string("quick_scan", "There is no scanner to scan with.")), 1;
     if (is_saving)
         return tell(lang_get_string("quick_scan", "First save the images."), CLV_STATUS_INFO), 1;
     if (pad_list_unsaved(pages) > 0) {
