@@ -59,9 +59,9 @@ private:
     guint timer_;
 };
 
-inline void press(GtkWidget *window, guint key, guint modifiers = 0)
+inline void send_key(GdkEventType type, GtkWidget *window, guint key, guint modifiers = 0)
 {
-    GdkEvent *event = gdk_event_new(GDK_KEY_PRESS);
+    GdkEvent *event = gdk_event_new(type);
     event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(window)));
     event->key.keyval = key;
     event->key.state = modifiers;
@@ -74,6 +74,12 @@ inline void press(GtkWidget *window, guint key, guint modifiers = 0)
     }
     gtk_main_do_event(event);
     gdk_event_free(event);
+}
+
+inline void press(GtkWidget *window, guint key, guint modifiers = 0)
+{
+    send_key(GDK_KEY_RELEASE, window, key, modifiers); // it was up until now
+    send_key(GDK_KEY_PRESS, window, key, modifiers);
 }
 
 // The first widget below this one for which `wanted` holds; null: none.
@@ -112,7 +118,8 @@ inline GtkWidget *find_label(GtkWidget *widget, const char *text)
 
 inline GtkWidget *find_button(GtkWidget *widget, const char *text)
 {
-    return find_widget(widget, [text](GtkWidget *one) { return GTK_IS_BUTTON(one) && find_label(one, text); });
+    return find_widget(widget,
+                       [text](GtkWidget *one) { return GTK_IS_BUTTON(one) && find_label(one, text); });
 }
 
 // What a row of a table shows, a text for each column.
