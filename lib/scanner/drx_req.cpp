@@ -51,7 +51,10 @@ refusal make_request(drx_req &req, const drx_call &call, clv_http_req &request)
     if (request.stop.stop_requested())
         return {DRX_API_ERR_INTERUPTED, "stopped"};
 
-    std::string url = host.address + call.target;
+    std::string url = host.address;
+    while (url.ends_with('/')) // as it is copied from a browser
+        url.pop_back();
+    url += call.target;
     replace(url, "$BACK", req.side == DRX_BACK ? "-back" : "");
     log_speed_of(req, SPEED_URL, url + call.argument); // the session is nobody else's business
     replace(url, "$ID", host.session_id);

@@ -340,6 +340,14 @@ TEST_P(drx_requests, follow_twenty_redirects)
     EXPECT_EQ(drx_chopt(req, "a=b"), 1302);
 }
 
+TEST_P(drx_requests, go_to_an_address_that_was_copied_from_a_browser)
+{
+    reply_server scanner([&](const std::string &) { return reply("Status: OK\n"); });
+    connect("http://" + scanner.address() + "/");
+    EXPECT_EQ(drx_chopt(req, "a=b"), 0);
+    EXPECT_THAT(scanner.requests().back(), StartsWith("GET /cgi/"));
+}
+
 TEST_P(drx_requests, go_through_a_proxy)
 {
     reply_server proxy([](const std::string &) { return reply("Status: OK\n"); });
