@@ -54,6 +54,8 @@ int clv_kvn::open_job(const std::string &file, clv_kvn_mode its_mode)
     kvn_script_signal_send({.name = "signal-kvn-job-changed", .sender = self});
     if (is_gone(self) || !job) // the pages can have questions of their own
         return 1;
+    if (!clv_img_mng_get_store(img_mng)) // nobody may take it for a job without pages; why is told
+        return close_job(), 1;
     if (mode == KVN_MODE_SCAN)
         set_up_scanner(true);
     if (is_gone(self) || !job)
@@ -189,6 +191,8 @@ void clv_kvn::close_job()
 
 void clv_kvn::write_statistics(const kvn_job &closed) const
 {
+    if (!clv_img_mng_get_store(img_mng)) // its pages could not be opened
+        return;
     const auto file = kvn_cfg_new(gen_path({closed.capture, "job", "job"}).c_str(), LOCK_MODE_WRITE);
     if (!file || file->read_error) {
         LogPrint(LOG_TIME, "clv_kvn_close_job: WARNING open job file of >%s<\n", closed.capture.c_str());

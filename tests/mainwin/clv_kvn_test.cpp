@@ -627,6 +627,22 @@ TEST_F(main_window, opens_no_job_that_is_being_finalized)
     EXPECT_TRUE(clv_kvn_if_job_open(kvn));
 }
 
+// It would look like a job without pages, and the list of jobs would say so from then on.
+TEST_F(main_window, opens_no_job_whose_pages_cannot_be_listed)
+{
+    scan("signal-kvn-single-scan");
+    const std::string capture = clv_img_mng_get_store(pages)->paths.capture;
+    clv_kvn_close_job(kvn);
+    for (const char *const list : {"/file-list", "/file-list-trace"})
+        std::ofstream(capture + list) << "damaged";
+    const user reads([](GtkWidget *message) { press(message, GDK_KEY_Return); });
+    EXPECT_EQ(clv_kvn_open_job(kvn, letters, KVN_MODE_SCAN), 1);
+    EXPECT_FALSE(clv_kvn_if_job_open(kvn));
+    const auto record = kvn_cfg_read((capture + "/job/job").c_str());
+    ASSERT_TRUE(record);
+    EXPECT_EQ(kvn_cfg_id_get_int(record->root, "Job.ImageCount", 0), 1);
+}
+
 TEST_F(main_window, a_finished_job_is_modified_once_its_pages_have_changed)
 {
     const job_place other = make("default", "Deeds");
