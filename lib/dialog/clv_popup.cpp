@@ -62,17 +62,6 @@ clv_popup::clv_popup(GtkWidget *self)
     });
 }
 
-guint16 answered_by = 0; // this key, until it is let go
-
-// Held down, it would answer the next question, too, or write into the field that has the focus then.
-gint drop_repeats(GtkWidget *, GdkEventKey *key, gpointer)
-{
-    if (key->type == GDK_KEY_PRESS && key->hardware_keycode == answered_by)
-        return TRUE;
-    answered_by = 0;
-    return FALSE;
-}
-
 void place(GtkWidget *popup, GtkWidget *parent)
 {
     gtk_window_set_position(GTK_WINDOW(popup), parent ? GTK_WIN_POS_CENTER_ON_PARENT : GTK_WIN_POS_CENTER);
@@ -157,7 +146,6 @@ void clv_popup_add_yes_no(GtkWidget *popup, const char *text, int yes, int no, b
     g_autofree char *offer = g_ucs4_to_utf8(letters, -1, nullptr, nullptr, nullptr);
     if (!text || !(strstr(text, offer) || lang_offers_letters(text)))
         return; // some questions come while the user types: no letter must answer them
-    [[maybe_unused]] static const guint looks = gtk_key_snooper_install(drop_repeats, nullptr);
     on_event(popup, "key-press-event", [=](GdkEvent *event) {
         const gunichar letter = g_unichar_toupper(gdk_keyval_to_unicode(event->key.keyval));
         GtkWidget *button = letter == letters[0]   ? yes_button
@@ -165,10 +153,8 @@ void clv_popup_add_yes_no(GtkWidget *popup, const char *text, int yes, int no, b
                             : letter == 'Y'        ? yes_button
                             : letter == 'N'        ? no_button
                                                    : nullptr;
-        if (button) {
-            answered_by = event->key.hardware_keycode;
+        if (button)
             gtk_button_clicked(GTK_BUTTON(button));
-        }
         return button != nullptr;
     });
 }

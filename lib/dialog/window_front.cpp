@@ -98,6 +98,25 @@ GtkWidget *always_at(const GdkEventButton &click)
     return nullptr;
 }
 
+// A key that is held down acts only in the window in which it was pressed: it would answer the next question,
+// too, or begin a scan with the Return that has named the job.
+gint drop_held(GtkWidget *, GdkEventKey *key, gpointer)
+{
+    constexpr guint32 LATEST = 1000; // ms after which none repeats: another program was told of its release
+    static struct {
+        guint16 key;
+        guint32 time;
+        XID window;
+    } held;
+    const XID window = GDK_WINDOW_XID(gdk_window_get_toplevel(key->window));
+    if (key->type == GDK_KEY_PRESS && key->hardware_keycode == held.key && key->time - held.time < LATEST) {
+        held.time = key->time;
+        return window != held.window;
+    }
+    held = {key->type == GDK_KEY_PRESS ? key->hardware_keycode : guint16{}, key->time, window};
+    return FALSE;
+}
+
 } // namespace
 
 void window_front_always(GtkWidget *button) { g_object_set_qdata(G_OBJECT(button), always_key(), button); }
@@ -142,6 +161,7 @@ void window_to_front(GtkWidget *window)
 
 void window_front_init()
 {
+    gtk_key_snooper_install(drop_held, nullptr);
     GtkWidgetClass *const klass = GTK_WIDGET_CLASS(g_type_class_ref(GTK_TYPE_WINDOW));
     static const auto show = klass->show;
     static const auto hide = klass->hide;

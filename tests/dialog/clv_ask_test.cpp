@@ -56,19 +56,6 @@ TEST(clv_yes_no, letters_answer_where_the_text_offers_them)
     }
 }
 
-// "Exit? Y/N", and then "Pages will be lost. Go on? Y/N".
-TEST(clv_yes_no, a_key_that_is_held_down_answers_no_other_question)
-{
-    user answers([](GtkWidget *question) { press(question, GDK_KEY_y); });
-    EXPECT_TRUE(clv_yes_no(nullptr, "Exit? Y/N"));
-    user still_holds_it([](GtkWidget *question) {
-        send_key(GDK_KEY_PRESS, question, GDK_KEY_y);
-        ASSERT_TRUE(gtk_widget_get_mapped(question));
-        press(question, GDK_KEY_y);
-    });
-    EXPECT_TRUE(clv_yes_no(nullptr, "Pages will be lost. Go on? Y/N"));
-}
-
 TEST(clv_yes_no, names_also_a_file_whose_name_is_latin_1)
 {
     const user reads([](GtkWidget *question) {

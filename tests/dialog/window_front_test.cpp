@@ -181,6 +181,29 @@ TEST(window_front, what_was_closed_above_a_question_takes_no_keys_when_it_comes_
     gtk_widget_destroy(top);
 }
 
+// "Exit? Y/N", and then "Pages will be lost. Go on? Y/N".
+TEST(window_front, a_key_that_is_held_down_acts_only_where_it_was_pressed)
+{
+    GtkWidget *const top = new_window(), *const field = gtk_entry_new();
+    gtk_container_add(GTK_CONTAINER(top), field);
+    gtk_widget_show(field);
+    gtk_widget_grab_focus(field);
+    user answers([](GtkWidget *question) { press(question, GDK_KEY_y); });
+    EXPECT_TRUE(clv_yes_no(top, "Exit? Y/N"));
+    user still_holds_it([](GtkWidget *question) {
+        send_key(GDK_KEY_PRESS, question, GDK_KEY_y);
+        ASSERT_TRUE(gtk_widget_get_mapped(question));
+        press(question, GDK_KEY_y);
+    });
+    EXPECT_TRUE(clv_yes_no(top, "Pages will be lost. Go on? Y/N"));
+    send_key(GDK_KEY_PRESS, top, GDK_KEY_y);
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(field)), "");
+    press(top, GDK_KEY_y);
+    send_key(GDK_KEY_PRESS, top, GDK_KEY_y);
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(field)), "yy");
+    gtk_widget_destroy(top);
+}
+
 TEST(window_front, a_click_on_a_window_that_waits_shows_what_it_waits_for)
 {
     const window_manager manager;
