@@ -32,6 +32,13 @@ std::vector<dir_check_entry> find_missing(const img_store &job, const std::stop_
     return file_list_check_files_presence(job, IMAGE_PRESENT | PREVIEW_PRESENT | SPECIAL_PRESENT, stop);
 }
 
+// None: the job has one that cannot be loaded.
+std::optional<std::string> mask_for_new_pages(const img_store &job)
+{
+    const std::string name = img_job_get_after_scan_mask(job);
+    return name.empty() ? "" : tool_misc_load_mask(job.paths.capture.c_str(), name.c_str(), MASK_MAIN);
+}
+
 } // namespace
 
 // ---- a job is opened, and closed ----
@@ -67,11 +74,13 @@ bool clv_img_mng::open_job(const std::string &capture)
         };
         store->new_page_mask = [job = std::weak_ptr(store)] {
             const auto its = job.lock();
-            const std::string name = its ? img_job_get_after_scan_mask(*its) : "";
-            return name.empty() ? ""
-                                : tool_misc_load_mask(its->paths.capture.c_str(), name.c_str(), MASK_MAIN)
-                                      .value_or("");
+            return its ? mask_for_new_pages(*its).value_or("") : "";
         };
+        if (!mask_for_new_pages(*store))
+            tell_soon(lang_get_string("img_mng", "The mask that this job puts on each new page cannot be "
+                                                 "loaded. New pages come without it, and what it covers can "
+                                                 "be read:") +
+                      ('\n' + img_job_get_after_scan_mask(*store)));
         if (const std::string error = names->load(store, store->job_name); !error.empty())
             tell_error(error.c_str());
         for (const view_place &view : views)

@@ -665,6 +665,29 @@ TEST_F(image_manager, who_cancels_the_choice_of_a_mask_keeps_the_one_for_new_pag
     EXPECT_EQ(img_job_get_after_scan_mask(*store()), "part");
 }
 
+// It may cover the same line of each form.
+TEST_F(image_manager, tells_that_the_mask_for_new_pages_is_damaged)
+{
+    const std::string job = folder / "job";
+    kvn_cfg_set_active_template(job.c_str(), "default");
+    EXPECT_EQ(
+        tool_misc_save_mask(job.c_str(), "form", "tool fill x=2 y=5 w=20 h=5 color=#000000;", MASK_MAIN), 0);
+    EXPECT_EQ(img_job_set_after_scan_mask(*store(), "form"), 0);
+    std::string told;
+    clv_img_mng_set_status_func(manager, [&told](const char *text, uint32_t) {
+        told += text ? text : "";
+        return 0;
+    });
+    for (const bool is_damaged : {false, true}) {
+        EXPECT_TRUE(clv_img_mng_set_capture_path(manager, nullptr));
+        if (is_damaged)
+            std::ofstream(tool_misc_save_restore_mask_gen_file(job.c_str(), MASK_MAIN)) << "group \"Kv";
+        EXPECT_TRUE(clv_img_mng_set_capture_path(manager, job.c_str()));
+        EXPECT_TRUE(wait_until([this] { return !clv_img_mng_busy(manager) && at() == 7; }));
+        EXPECT_EQ(told.find("cannot be loaded") != told.npos, is_damaged);
+    }
+}
+
 TEST_F(image_manager, stays_with_what_cannot_be_stored)
 {
     const std::string info = folder / "job/info/0000/0007";
