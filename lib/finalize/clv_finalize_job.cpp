@@ -252,9 +252,10 @@ private:
             "first? Otherwise the files show the pages without it, and what it covers can be "
             "read.");
         const finalize_answer answer = talk.pages_drawn(name(question, drawn));
-        request_.without_drawing = answer == ANSWER_LEAVE_OUT;
-        if (request_.without_drawing)
+        if (answer == ANSWER_LEAVE_OUT) {
+            request_.without_drawing = static_cast<int>(drawn.slots.size());
             return;
+        }
         if (answer != ANSWER_APPLY)
             throw refused{FINALIZE_JOB_FAILED};
         const std::string error = talk.apply_drawing(request_.capture_path, drawn.slots);

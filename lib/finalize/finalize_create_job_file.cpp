@@ -254,12 +254,10 @@ private:
     // While the job waited, others may have covered something that its files would show.
     void check_drawing()
     {
-        if (request_.without_drawing)
-            return;
         const finalize_drawn drawn = finalize_drawn_pages(request_.capture_path, request_.images);
-        if (drawn.slots.empty())
+        if (static_cast<int>(drawn.slots.size()) <= request_.without_drawing)
             return;
-        page_ = drawn.positions.front();
+        page_ = request_.without_drawing ? 0 : drawn.positions.front(); // who knows which is the new one
         fail(FINALIZE_ERR_PAGES_CHANGED, "something was drawn on it meanwhile");
     }
 

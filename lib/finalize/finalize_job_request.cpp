@@ -48,6 +48,7 @@ constexpr number_key NUMBERS[] = {
     {"FinalizeJob.Asked", &finalize_job_request::asked},
     {"FinalizeJob.AskedNanoseconds", &finalize_job_request::asked_nanoseconds},
     {"FinalizeJob.Changes", &finalize_job_request::changes},
+    {"FinalizeJob.WithoutDrawing", &finalize_job_request::without_drawing},
 };
 
 struct switch_key {
@@ -59,7 +60,6 @@ constexpr switch_key SWITCHES[] = {
     {"FinalizeJob.Merge", &finalize_job_request::merge},
     {"FinalizeJob.DeletePrevious", &finalize_job_request::delete_previous},
     {"FinalizeJob.OnlyOwn", &finalize_job_request::only_own},
-    {"FinalizeJob.WithoutDrawing", &finalize_job_request::without_drawing},
 };
 
 // Requests were written with either kind of number.

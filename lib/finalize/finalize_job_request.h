@@ -25,7 +25,7 @@ struct finalize_job_request {
     bool merge = false;           // adds to them: none of the files may exist
     bool delete_previous = false; // first removes what the job's last finalize wrote
     bool only_own = false;        // replaces no files of other jobs of its name, since nobody was asked
-    bool without_drawing = false; // of what is drawn on pages, its files show nothing: the user wants it so
+    int without_drawing = 0;      // so many pages shall leave without what is drawn on them
     int create_time = 0;
     int asked = 0,
         asked_nanoseconds = 0; // when it was decided what becomes of the files that exist; 0: never

@@ -844,6 +844,10 @@ TEST_F(finalize_job, no_page_is_finalized_without_what_covers_it_unless_somebody
     applies = false;
     EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
     EXPECT_EQ(finalize(), FINALIZE_STATUS_READY);
+    EXPECT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    draw(4, "tool fill x=1 y=1 w=9 h=9 color=#000000;"); // of which nobody was asked
+    EXPECT_EQ(finalize(), FINALIZE_STATUS_ERROR);
+    draw(4, "");
 
     home.file("c/info/" + id_of(3) + ".vr",
               "group \"RedoList\" { group \"00\" { string masking \"to"); // the disk has spoilt it
