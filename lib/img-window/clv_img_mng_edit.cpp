@@ -348,10 +348,7 @@ bool clv_img_mng::settles_drawing()
         {{lang_get_string("view", "Apply changes"), APPLY},
          {lang_get_string("finalize", "Without it"), LEAVE_OUT},
          {lang_get_string("common", "Cancel"), -1}});
-    const auto is_there = [&] {
-        return !is_gone(self) && store == job && is_still(*job, page) && current().slot == page.slot;
-    };
-    if (!is_there())
+    if (is_gone(self) || store != job || !is_still(*job, page) || current().slot != page.slot)
         return false;
     if (answer != APPLY)
         return answer == LEAVE_OUT;
@@ -359,7 +356,7 @@ bool clv_img_mng::settles_drawing()
     if (end_of(apply_tools()) != 0 || is_gone(self) || store != job)
         return false;
     if (count() == pages)
-        return is_there();
+        return current().seen() == page.seen();
     tell_info(lang_get_string("img_mng",
                               "This page has become several now. Choose the same again for each of "
                               "them."));

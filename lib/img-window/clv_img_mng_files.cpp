@@ -180,9 +180,10 @@ void clv_img_mng::tell_saved(const std::string &file) const
 // Others may have worked on the job while he chose a name.
 bool clv_img_mng::is_still(const img_store &job, const img_shown &page) const
 {
-    const bool is = job.has(page.seen());
+    const bool is = job.has(page.seen()) && job.entry(page.slot).version == page.version;
     if (!is && !is_gone(self))
-        tell_info(lang_get_string("img_mng", "Somebody else has deleted or replaced this page meanwhile."));
+        tell_info(lang_get_string("img_mng",
+                                  "Somebody else has changed, deleted or replaced this page meanwhile."));
     return is;
 }
 

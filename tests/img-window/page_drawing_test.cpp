@@ -3,6 +3,7 @@
 #include "dialog/wait_for.h"
 #include "image/clv_img_load.h"
 #include "image_manager.h"
+#include "imgmng/img_edit.h"
 
 using testing::HasSubstr;
 using testing::UnorderedElementsAreArray;
@@ -631,6 +632,24 @@ TEST_F(drawn_pages, a_page_whose_drawing_cannot_be_loaded_stays_as_it_is_and_in_
     EXPECT_TRUE(is_covered(back)) << "once it is mended";
 }
 
+TEST_F(drawn_pages, a_page_that_is_uncovered_while_its_file_gets_a_name_is_not_saved)
+{
+    ASSERT_EQ(put({{240, 160}}), 1u);
+    settle();
+    clv_img_mng_move_goto(manager, 8);
+    settle();
+    draw("size fit=2 w=240 h=160;tool fill x=37 y=21 w=90 h=30 color=#000000;");
+    do_tool("apply");
+    listen();
+    const std::string file = folder / "saved.tif";
+    const user saves([&](GtkWidget *chooser) {
+        EXPECT_EQ(img_mng_undo_version_files(img_store_open(folder / "job").store, 8), 0);
+        choose_file(chooser, file);
+    });
+    EXPECT_NE(kvn_script_signal_send("signal-img-mng-save"), 0);
+    EXPECT_FALSE(std::filesystem::exists(file));
+}
+
 TEST_F(drawn_pages, a_picture_that_came_during_the_question_does_not_leave_for_the_one_before)
 {
     ASSERT_EQ(put({{240, 160}}), 1u);
@@ -651,5 +670,5 @@ TEST_F(drawn_pages, a_picture_that_came_during_the_question_does_not_leave_for_t
     });
     EXPECT_EQ(kvn_script_signal_send("signal-img-mng-save"), SIGNAL_GIVEN_UP);
     EXPECT_FALSE(names_a_file);
-    EXPECT_THAT(told, HasSubstr("replaced this page"));
+    EXPECT_THAT(told, HasSubstr("Somebody else"));
 }
