@@ -199,6 +199,7 @@ private:
         const bool is_finalized = request_.mode == FINALIZE_AND_DELETE;
         if (is_finalized)
             put(CMD_ABORT_LOCK);
+        put(earlier_);
         for (const char *folder :
              {"previews", "thumbnails", "info", "cmd", "tmp", "script", "images", "special"})
             put(CMD_DELETE_DIR, {capture(folder)});
@@ -278,11 +279,10 @@ private:
         write_pages();
         write_end();
         check_outputs();
-        put(earlier_);
         if (request_.mode == FINALIZE_AND_DELETE)
-            write_deletion();
-        else
-            put(CMD_FINISH, {capture(FINALIZE_LIST)});
+            return write_deletion();
+        put(CMD_FINISH, {capture(FINALIZE_LIST)});
+        put(earlier_);
     }
 
     void start_script()

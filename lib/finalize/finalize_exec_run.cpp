@@ -545,11 +545,15 @@ bool run::pages_have_changed()
     return commands_.images && finalize_pages_changed(*commands_.images, job_.capture_path, control);
 }
 
-// Begins the end of a job whose pages go.
+// Begins the end of a job whose pages go. A run that goes on behind it must not look for them.
 int run::abort_lock(finalize_command &command)
 {
-    const int error = may_give_up_pages(command);
-    return error ? error : set_list_flags(ABORT_LOCK, 0);
+    if (const int error = may_give_up_pages(command))
+        return error;
+    if (const int error = set_list_flags(ABORT_LOCK, 0))
+        return error;
+    journal_.done(command.at);
+    return journal_.settle();
 }
 
 int run::set_list_flags(uint32_t set, uint32_t clear)

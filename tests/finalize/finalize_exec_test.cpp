@@ -370,6 +370,30 @@ TEST_F(finalize_exec_test, a_resumed_job_makes_again_what_has_gone)
     EXPECT_FALSE(exists("t/shared"));
 }
 
+// Whoever takes the finished files as soon as they are there.
+TEST_F(finalize_exec_test, a_job_whose_pages_have_begun_to_go_ends_without_its_finished_files)
+{
+    own("o/x");
+    for (const char *file : {"c/images/a", "t/read-a"})
+        folder.file(file, "a");
+    std::filesystem::create_directory(folder / "c/previews");
+    for (const char *name : {"c/file-list", "c/file-list-dup"})
+        file_list_set_head_data(
+            *file_list_create((folder / name).c_str(), sizeof(img_list_head), sizeof(img_list_entry)),
+            img_list_data(img_list_head{}));
+    commands(
+        "start \"file-list-dup\" copy \"@/c/images/a\" \"@/o/x\" delete_file \"@/t/read-a\" abort_lock "
+        "delete_dir \"@/c/images\" delete_dir \"@/c/previews\" delete_dir \"@/c\" finalized_deleted eof");
+    if (const pid_t pid = fork())
+        waitpid(pid, nullptr, 0);
+    else
+        run({[this](const finalize_progress &) { return exists("c/images") ? 0 : (_exit(0), 0); }});
+    ASSERT_TRUE(exists("c/previews") && !exists("c/images")) << log();
+    std::filesystem::remove(folder / "o/x");
+    EXPECT_EQ(run(), 0) << log();
+    EXPECT_FALSE(exists("c"));
+}
+
 // ---- several pages at once ----
 
 // Each page is read, stamped and copied; the programs have names that finalize knows. "@" is the job's

@@ -686,6 +686,22 @@ TEST_F(shared_job, pages_that_come_while_their_job_is_deleted_stay_with_it)
     EXPECT_FALSE(exists("c"));
 }
 
+TEST_F(shared_job, what_earlier_runs_have_made_stays_when_others_change_the_job_meanwhile)
+{
+    home.file("changed", "");
+    for (const int pages : {2, 1}) {
+        std::filesystem::remove(home / "c/file-list");
+        make_pages(pages);
+        other = img_store_open(home / "c").store;
+        if (pages == 2) {
+            ASSERT_EQ(clv_finalize_job(job().c_str(), 0, false), FINALIZE_JOB_QUEUED);
+            ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+        }
+    }
+    EXPECT_EQ(delete_while([this] { return add_page(); }), FINALIZE_STATUS_ERROR);
+    EXPECT_EQ(count("out/Deeds", ".jpg"), 2u) << logs();
+}
+
 TEST_F(shared_job, pages_that_come_while_its_deletion_is_asked_for_keep_it)
 {
     user_talk_set({.message = [this](const char *text) { said = text; },
