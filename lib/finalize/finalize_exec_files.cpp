@@ -284,13 +284,15 @@ int run::delete_file(finalize_command &command)
         return 0;
     if (int error = begin(finalize_journal::REMOVE))
         return error;
-    // What another job of this name has made since was never ours to remove. What this run has made stays,
-    // too: to some disks "A.jpg" is "a.jpg". And a folder only goes with all that it holds when it surely is
-    // ours.
+    // What another job of this name has made since was never ours to remove, nor what somebody has changed
+    // since the job was asked for. What this run has made stays, too: to some disks "A.jpg" is "a.jpg". And a
+    // folder only goes with all that it holds when it surely is ours.
     finalize_job_request own = job_;
     own.only_own = true;
     const finalize_maker maker = finalize_maker_of(file, own);
-    const bool stays = maker == MAKER_THIS || maker == MAKER_ANOTHER || journal_.is_others(file);
+    const bool is_new =
+        !gives_up_capture_ && !journal_.has_used(file) && finalize_request_is_older(job_, file);
+    const bool stays = maker == MAKER_THIS || maker == MAKER_ANOTHER || is_new;
     if (clv_is_dir(file.c_str()) ? stays || maker == MAKER_UNKNOWN : stays && is_for_user(file))
         return log_done("a job has made and keeps", file);
     if (maker == MAKER_NAMED && keeps_earlier())

@@ -634,6 +634,17 @@ TEST_F(finalize_exec_test, a_register_that_all_jobs_add_to_is_no_jobs_own)
     EXPECT_EQ(text("o/register"), "line\nline\nline\n");
 }
 
+// The job makes it no more, and it was to go with the next run.
+TEST_F(finalize_exec_test, what_somebody_has_changed_while_the_job_waited_stays)
+{
+    own("o/x");
+    folder.file("in", "page");
+    folder.file("o/5", "by a colleague");
+    write_request("int Asked " + std::to_string(time(nullptr) - 1));
+    EXPECT_EQ(run("copy \"@/in\" \"@/o/x\" delete_file \"@/o/5\" eof"), 0) << log();
+    EXPECT_EQ(text("o/5"), "by a colleague");
+}
+
 // "A.jpg" is "a.jpg" to some disks, and a linked folder does the same.
 TEST_F(finalize_exec_test, a_new_file_stays_when_its_old_name_leads_to_it)
 {
