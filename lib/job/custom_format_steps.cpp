@@ -185,7 +185,7 @@ void custom_format_steps::make_pyramid(const std::string &from, const std::strin
     custom_command command("vips_cmd", " no_dst_check=1");
     command.program_of("vips_exe")
         .source(from)
-        .output(to)
+        .output(to, set["vips_format"] == "dz" ? ".dzi" : "") // by which finalize knows it
         .options("dzsave")
         .argument("", from)
         .argument("", to);

@@ -146,12 +146,32 @@ TEST_F(killed_formats, finished_names_hold_whole_files)
             const bool is_through = execute(1 + random() % static_cast<unsigned>(longest.count()));
             for (const auto &[file, size] : finished())
                 EXPECT_TRUE(size == whole[0][file] || size == whole[1][file]) << file << ' ' << size;
-            if (random() % 2)
+            if (random() % 2) {
                 EXPECT_TRUE(is_through || execute(0));
-            else
+                EXPECT_EQ(finished(true), whole[is_other]) << logs();
+            } else {
                 finalize_give_up("17", home / "c");
+            }
             for (const auto &[file, size] : finished(true))
                 EXPECT_TRUE(size == whole[0][file] || size == whole[1][file]) << file << ' ' << size;
         }
     }
+}
+
+TEST_F(killed_formats, a_pyramid_that_somebody_has_taken_is_made_again)
+{
+    activate({"pyramid"});
+    build();
+    put_pages(false);
+    ASSERT_NO_FATAL_FAILURE(ask());
+    const std::string page = home / ("c/images/" + id_of(2));
+    std::filesystem::rename(page, home / "away");
+    home.file("c/images/" + id_of(2), "no picture");
+    waitpid(start_exec(finalize_marker_file("17", MARKER_JOB)), nullptr, 0);
+    ASSERT_TRUE(exists("out/Deeds/Deeds-0001.dzi")) << logs();
+    std::filesystem::remove_all(home / "out/Deeds");
+    std::filesystem::rename(home / "away", page);
+    EXPECT_TRUE(execute(0));
+    for (const char *file : {"Deeds-0001.dzi", "Deeds-0001_files", "Deeds-0002.dzi", "Deeds-0002_files"})
+        EXPECT_TRUE(exists(std::string("out/Deeds/") + file)) << file;
 }
