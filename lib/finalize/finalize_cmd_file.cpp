@@ -192,7 +192,8 @@ int finalize_write_pos(const std::string &command_file, int position)
 
 void finalize_remove_pos(const std::string &command_file)
 {
-    for (const auto &file : {finalize_errors_file, finalize_append_file, finalize_infos_file, pos_file})
+    for (const auto &file :
+         {finalize_errors_file, finalize_append_file, finalize_infos_file, finalize_done_file, pos_file})
         unlink(file(command_file).c_str());
 }
 
@@ -201,3 +202,5 @@ std::string finalize_errors_file(const std::string &command_file) { return comma
 std::string finalize_append_file(const std::string &command_file) { return command_file + ".append"; }
 
 std::string finalize_infos_file(const std::string &command_file) { return command_file + ".infos"; }
+
+std::string finalize_done_file(const std::string &command_file) { return command_file + ".done"; }

@@ -173,3 +173,5 @@ std::string finalize_errors_file(const std::string &command_file);
 std::string finalize_append_file(const std::string &command_file);
 // "finalize.job.infos": see finalize_infos.h.
 std::string finalize_infos_file(const std::string &command_file);
+// "finalize.job.done", there once all files are made anew: the last command that had been performed before.
+std::string finalize_done_file(const std::string &command_file);

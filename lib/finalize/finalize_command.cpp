@@ -203,7 +203,13 @@ std::vector<std::string> finalize_command::files() const
 
 bool finalize_command::changes_in_place() const
 {
-    return !call.delete_dst || word == CMD_FINALIZE_BATCH || word == CMD_FINALIZE_BATCH_CMD;
+    return !call.delete_dst || choice == CMD_APPEND || word == CMD_FINALIZE_BATCH ||
+           word == CMD_FINALIZE_BATCH_CMD;
+}
+
+bool finalize_command::moves() const
+{
+    return word == CMD_MOVE || word == CMD_MOVE_IMAGE || word == CMD_MOVE_FILE || word == CMD_MOVE_FILE_DST;
 }
 
 std::unique_ptr<clv_lex> finalize_lex_new()

@@ -37,6 +37,7 @@ struct finalize_command {
     bool ends() const { return word == CMD_EOF || word == CMD_STOP || word == LEX_END; } // the file
     std::vector<std::string> files() const;                                              // that it makes
     bool changes_in_place() const; // those that are there
+    bool moves() const;            // its source
 };
 
 // Reads the arguments as `format` tells, a letter each:

@@ -68,7 +68,7 @@ bool run::create_directory_of(const std::string &path)
 
 int run::copy_or_move(finalize_command &command)
 {
-    const bool is_copy = command.word == CMD_COPY || command.word == CMD_COPY_IMAGE;
+    const bool is_copy = !command.moves();
     const std::string &from = command.source, &to = command.target;
     if (from.empty())
         return fail(FINALIZE_ERR_SRC_LIST, command, "read source list");
@@ -77,7 +77,7 @@ int run::copy_or_move(finalize_command &command)
             return error;
     if (!clv_exists(from.c_str())) {
         // Moved by the run before, which was cut off. Whatever else it means, what is there stays.
-        if (!is_copy && (is_repeating_ || command.at <= journal_.recorded()) && clv_exists(to.c_str())) {
+        if (!is_copy && is_repeating_ && clv_exists(to.c_str())) {
             clv_log_print(log_, "RECOVERY move >%s<\n", to.c_str());
             return 0;
         }

@@ -53,35 +53,35 @@ const run::command_row run::ROWS[] = {
     {CMD_READ_CUSTOM_INFO, {""}, PAGE_STATE, false, AMONG, &run::read_custom_info},
     {CMD_CUSTOM_PREFIX, {"S"}, PAGE_STATE, false, AMONG, &run::custom_prefix},
 
-    {CMD_COPY, {"SS", TEXT_0, TEXT_1}, WITH_FILES, true, AMONG, &run::copy_or_move},
-    {CMD_MOVE, {"SS", TEXT_0, TEXT_1}, WITH_FILES, true, ALONE, &run::copy_or_move},
-    {CMD_COPY_IMAGE, {"SSN", PAGE, IMAGE_1}, WITH_FILES, true, AMONG, &run::copy_or_move},
-    {CMD_MOVE_IMAGE, {"SSN", PAGE, IMAGE_1}, WITH_FILES, true, ALONE, &run::copy_or_move},
-    {CMD_MOVE_FILE, {"SS", CAPTURE_0, IMAGE_1}, WITH_FILES, true, ALONE, &run::copy_or_move},
-    {CMD_MOVE_FILE_DST, {"SS", IMAGE_0, IMAGE_1}, WITH_FILES, true, ALONE, &run::copy_or_move},
-    {CMD_COPY_DIR, {"SS", TEXT_0, TEXT_1}, WITH_FILES, false, ALONE, &run::copy_dir},
+    {CMD_COPY, {"SS", TEXT_0, TEXT_1}, SKIP, true, AMONG, &run::copy_or_move},
+    {CMD_MOVE, {"SS", TEXT_0, TEXT_1}, SKIP, true, ALONE, &run::copy_or_move},
+    {CMD_COPY_IMAGE, {"SSN", PAGE, IMAGE_1}, SKIP, true, AMONG, &run::copy_or_move},
+    {CMD_MOVE_IMAGE, {"SSN", PAGE, IMAGE_1}, SKIP, true, ALONE, &run::copy_or_move},
+    {CMD_MOVE_FILE, {"SS", CAPTURE_0, IMAGE_1}, SKIP, true, ALONE, &run::copy_or_move},
+    {CMD_MOVE_FILE_DST, {"SS", IMAGE_0, IMAGE_1}, SKIP, true, ALONE, &run::copy_or_move},
+    {CMD_COPY_DIR, {"SS", TEXT_0, TEXT_1}, SKIP, false, ALONE, &run::copy_dir},
 
-    {CMD_CREATE_DIR, {"S", NOWHERE, TEXT_0}, WITH_FILES, true, ALONE, &run::create_dir},
+    {CMD_CREATE_DIR, {"S", NOWHERE, TEXT_0}, SKIP, true, ALONE, &run::create_dir},
     {CMD_DELETE_DIR, {"S", TEXT_0}, AGAIN, true, ALONE, &run::delete_dir},
     {CMD_DELETE_EMPTY_DIR, {"S", TEXT_0}, SKIP, true, ALONE, &run::delete_empty_dir},
     {CMD_DELETE_DST_DIR, {"S", TEXT_0}, SKIP, true, ALONE, &run::clean_dst_dir},
     {CMD_CLEAN_DST_DIR, {"S", TEXT_0}, SKIP, true, ALONE, &run::clean_dst_dir},
     {CMD_DELETE_LIST, {"S", CAPTURE_0}, SKIP, true, ALONE, &run::delete_list},
-    {CMD_DELETE_FILE, {"S", TEXT_0}, WITH_FILES, true, AMONG, &run::delete_file},
+    {CMD_DELETE_FILE, {"S", TEXT_0}, SKIP, true, AMONG, &run::delete_file},
 
     {CMD_ECHO, {"EUSS", NOWHERE, TEXT_1}, SKIP, true, ALONE, &run::echo},
-    {CMD_TEXT_FILE, {"SC", NOWHERE, TEXT_0}, WITH_FILES, true, AMONG, &run::text_file},
-    {CMD_CREATE_TEXT_FILE, {"S", NOWHERE, TEXT_0}, WITH_FILES, true, IN_TURN, &run::create_text_file},
-    {CMD_CREATE_TRACE_LOG, {"STS", NOWHERE, TEXT_1}, WITH_FILES, true, IN_TURN, &run::create_trace_log},
-    {CMD_EXEC, {"SS", NOWHERE, TEXT_1}, WITH_FILES, true, IN_TURN, &run::exec},
-    {CMD_JOINFILES, {"SS", TEXT_1, TEXT_0}, WITH_FILES, true, ALONE, &run::joinfiles},
+    {CMD_TEXT_FILE, {"SC", NOWHERE, TEXT_0}, SKIP, true, AMONG, &run::text_file},
+    {CMD_CREATE_TEXT_FILE, {"S", NOWHERE, TEXT_0}, SKIP, true, IN_TURN, &run::create_text_file},
+    {CMD_CREATE_TRACE_LOG, {"STS", NOWHERE, TEXT_1}, SKIP, true, IN_TURN, &run::create_trace_log},
+    {CMD_EXEC, {"SS", NOWHERE, TEXT_1}, SKIP, true, IN_TURN, &run::exec},
+    {CMD_JOINFILES, {"SS", TEXT_1, TEXT_0}, SKIP, true, ALONE, &run::joinfiles},
 
-    {CMD_CALL, {"UNNXSS"}, WITH_FILES, true, AMONG, &run::call},
-    {CMD_CALLPF, {"UNNXSSSS"}, WITH_FILES, true, AMONG, &run::call},
-    {CMD_CALLEXT, {"P"}, WITH_FILES, true, AMONG, &run::call},
+    {CMD_CALL, {"UNNXSS"}, SKIP, true, AMONG, &run::call},
+    {CMD_CALLPF, {"UNNXSSSS"}, SKIP, true, AMONG, &run::call},
+    {CMD_CALLEXT, {"P"}, SKIP, true, AMONG, &run::call},
     {CMD_CALL_BUILTIN, {"P"}, SKIP, true, ALONE, &run::call_builtin},
-    {CMD_FINALIZE_BATCH, {"SSN", PAGE, IMAGE_1}, WITH_FILES, true, ALONE, &run::finalize_batch},
-    {CMD_FINALIZE_BATCH_CMD, {"SSN", PAGE, IMAGE_1}, WITH_FILES, true, ALONE, &run::finalize_batch},
+    {CMD_FINALIZE_BATCH, {"SSN", PAGE, IMAGE_1}, SKIP, true, ALONE, &run::finalize_batch},
+    {CMD_FINALIZE_BATCH_CMD, {"SSN", PAGE, IMAGE_1}, SKIP, true, ALONE, &run::finalize_batch},
 
     {CMD_MOVE_LOG_FILES, {""}, AGAIN, false, ALONE, &run::keep_logs},
     {CMD_MOVE_LOG_FILES_TMP, {""}, AGAIN, false, ALONE, &run::keep_logs},
@@ -220,7 +220,7 @@ int run::begin_run()
     if (is_repeating_) {
         errors_ = clv_exists(finalize_errors_file(commands_.path()).c_str());
         clv_log_print(log_, "crash pos %d\n", journal_.recorded());
-        if (int error = look_back())
+        if (int error = errors_ ? 0 : look_back()) // the job fails, whatever is there
             return error;
     }
     infos_ = std::async(finalize_write_infos, finalize_infos_file(commands_.path()));
@@ -368,7 +368,7 @@ int run::perform_one(const command_row &row, finalize_command &command)
     } else if (int error = is_info(command.source) ? finish_infos() : 0) {
         return error;
     }
-    if (is_finished && !must_run_again(row, command)) {
+    if ((is_finished && row.when_finished != AGAIN) || has_changed_others(command)) {
         for (const std::string &path : command.call.outputs)
             journal_.used(path);
         journal_.used(command.source);
@@ -394,33 +394,40 @@ int run::look_back()
         const finalize_maker maker = finalize_maker_of(file, job_);
         return maker == MAKER_ANOTHER || maker == MAKER_NAMED || !clv_exists(file.c_str());
     };
-    finalize_command past;
-    while (!past.ends()) {
-        if (int error = read_next(past))
+    std::string gone;
+    bool has_moves = false;
+    finalize_command each;
+    while (!each.ends()) {
+        if (int error = read_next(each))
             return error;
-        if (past.at > journal_.recorded())
-            break;
-        const command_row *const row = find_row(past.word);
-        makes_again_ |=
-            row && row->when_finished == WITH_FILES && std::ranges::any_of(past.files(), has_gone);
-        makes_again_ &= past.word != CMD_ABORT_LOCK;
+        has_moves |= each.moves();
+        if (each.at > journal_.recorded())
+            continue;
+        for (const std::string &file : each.files())
+            if (has_gone(file))
+                gone = file;
+        if (each.word == CMD_ABORT_LOCK)
+            gone.clear();
     }
-    if (makes_again_)
-        clv_log_puts(log_, "RECOVERY a finished file has gone, and all are made again\n");
     std::string message;
-    const int error = commands_.open(message);
-    return error ? unreadable(error, message) : 0;
+    if (int error = commands_.open(message))
+        return unreadable(error, message);
+    if (gone.empty())
+        return 0;
+    if (has_moves) // what was moved cannot be made again, and is all that there is of some pages
+        return refuse(FINALIZE_ERR_MISSING_FILES, {}, "a finished file has gone: " + gone);
+    clv_log_print(log_, "RECOVERY all files are made again, since one has gone >%s<\n", gone.c_str());
+    const int error = journal_.begin_anew();
+    return error ? unreadable(error, "position file") : 0;
 }
 
-// A program changes only once what is not the job's own.
-bool run::must_run_again(const command_row &row, const finalize_command &command)
+// What is not the job's own, such as a register, is changed only once, also when all files are made again.
+bool run::has_changed_others(const finalize_command &command)
 {
-    if (row.when_finished != WITH_FILES)
-        return row.when_finished == AGAIN;
-    return makes_again_ && (!command.changes_in_place() ||
-                            std::ranges::any_of(command.files(), [this](const std::string &file) {
-                                return journal_.is_own(file) || !is_for_user(file);
-                            }));
+    return command.at <= journal_.performed() && command.changes_in_place() &&
+           std::ranges::all_of(command.files(), [this](const std::string &file) {
+               return is_for_user(file) && !journal_.is_own(file);
+           });
 }
 
 bool run::is_info(const std::string &path) const

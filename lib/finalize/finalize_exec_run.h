@@ -42,8 +42,7 @@ private:
     enum finished {
         AGAIN,      // performed: it only sets something in this run
         PAGE_STATE, // the same, but only once the naming script needs the page
-        SKIP,
-        WITH_FILES, // done again with all the files of the job, when one of them has gone
+        SKIP
     };
     // What a command means for the pages beside its own.
     enum beside {
@@ -68,7 +67,7 @@ private:
     int fail(int error, const finalize_command &command, const std::string &what);
     int refuse(int error, const finalize_command &command, std::string text); // for a reason of our own
 
-    bool must_run_again(const command_row &row, const finalize_command &command);
+    bool has_changed_others(const finalize_command &command);
     int look_back();
     int begin_run();
     int read_next(finalize_command &next);
@@ -171,7 +170,6 @@ private:
     std::future<int> infos_;                         // see finalize_infos.h; gives 0 or the errno
     int infos_failed_ = 0;                           // the same, once it is known
     bool is_repeating_ = false; // the next commands may have been performed by the run before
-    bool makes_again_ = false;  // what the run before had finished, too
 
     finalize_page_work pages_; // the last member: its threads use the others
 };

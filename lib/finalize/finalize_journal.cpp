@@ -84,6 +84,8 @@ int finalize_journal::start()
     const int position = finalize_read_pos(command_file_);
     resumed_ = position >= 0;
     recorded_ = done_ = std::max(position, 0);
+    performed_ = std::max(
+        recorded_, atoi(clv_read_file(finalize_done_file(command_file_).c_str()).value_or("").c_str()));
     // The first command must not move a page before the next run can know that there was this one.
     if (!resumed_)
         return finalize_write_pos(command_file_, 0);
@@ -100,6 +102,14 @@ int finalize_journal::start()
         unlink(record_file.c_str());
     }
     return 0;
+}
+
+int finalize_journal::begin_anew()
+{
+    if (replace_file(finalize_done_file(command_file_).c_str(), std::to_string(performed_)) != REPLACE_OK)
+        return FINALIZE_ERR_WRITE_POS;
+    recorded_ = done_ = 0;
+    return finalize_write_pos(command_file_, 0);
 }
 
 // Other jobs may have added to the file since then: nothing of it is taken back but half a text at its end.

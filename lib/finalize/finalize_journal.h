@@ -35,13 +35,15 @@ public:
     // `job`: its finished files are marked as its own.
     explicit finalize_journal(std::string command_file, finalize_job_request job);
 
-    bool resumed() const { return resumed_; }  // the command file was begun by an earlier run
-    int recorded() const { return recorded_; } // the last command that need not run again; 0: none
+    bool resumed() const { return resumed_; }    // the command file was begun by an earlier run
+    int recorded() const { return recorded_; }   // the last command that need not run again; 0: none
+    int performed() const { return performed_; } // the last one that an earlier run has come to
 
     // These return 0 or a finalize_err, with the reason in errno.
 
     // Finds out how far the job came. Comes first.
     int start();
+    int begin_anew(); // what was recorded has to run again
     // Before a command of that kind, unless it copies or moves; `outputs` are the files that it writes.
     int begin(kind next, const std::vector<std::string> &outputs = {});
     // The command has written this file, or changed this directory.
@@ -115,7 +117,7 @@ private:
     finalize_hidden hidden_;
     const finalize_job_request job_;
     bool resumed_ = false;
-    int recorded_ = 0, done_ = 0, held_ = 0;
+    int recorded_ = 0, performed_ = 0, done_ = 0, held_ = 0;
     int failed_ = 0; // the error that ended the journal: what was not recorded by then will run again
     int reason_ = 0; // its errno
     kind kind_ = NONE;

@@ -355,8 +355,8 @@ TEST_F(finalize_exec_test, a_resumed_job_makes_again_what_has_gone)
     };
     folder.file("in", "page");
     commands(copy("@/in", "@/o/there") + copy("@/in", "@/o/gone") + copy("@/in", "@/t/shared") +
-             copy("@/t/shared", "@/o/other") +
-             "delete_file \"@/t/shared\"\ncopy \"@/last\" \"@/o/last\"\neof");
+             copy("@/t/shared", "@/o/other") + "echo \"page\" \"@/t/text\"\n" + copy("@/t/text", "@/o/text") +
+             "delete_file \"@/t/shared\" delete_file \"@/t/text\"\ncopy \"@/last\" \"@/o/last\"\neof");
     own("o/gone");
     EXPECT_EQ(run(), FINALIZE_ERR_COPY);
     EXPECT_EQ(run(), FINALIZE_ERR_COPY);
@@ -364,10 +364,47 @@ TEST_F(finalize_exec_test, a_resumed_job_makes_again_what_has_gone)
     std::filesystem::remove(folder / "o/gone");
     folder.file("last", "now");
     EXPECT_EQ(run(), 0) << log();
-    for (const char *file : {"o/there", "o/gone", "o/other"})
+    for (const char *file : {"o/there", "o/gone", "o/other", "o/text"})
         EXPECT_EQ(text(file), "page") << file;
     EXPECT_EQ(text("o/last"), "now");
     EXPECT_FALSE(exists("t/shared"));
+}
+
+TEST_F(finalize_exec_test, a_run_that_makes_all_again_can_be_killed_too)
+{
+    script("stamp.sh",
+           "if [ -e \"$2\" ]; then echo half >\"$1\"; kill -9 $PPID; else echo stamped >>\"$1\"; fi\n");
+    script("add.sh", "echo line >>\"$1\"\n");
+    folder.file("in", "page\n");
+    own("o/gone");
+    commands("copy \"@/in\" \"@/o/gone\" copy \"@/in\" \"@/t/x\" "
+             "callext delete_dst=0 dstfile=\"@/o/register\" prg=\"@/add.sh\" parh=\"@/o/register\"; "
+             "callext delete_dst=0 dstfile=\"@/t/x\" prg=\"@/stamp.sh\" parh=\"@/t/x\" parh=\"@/kill\"; "
+             "copy \"@/last\" \"@/o/last\" copy \"@/t/x\" \"@/o/x\" eof");
+    EXPECT_EQ(run(), FINALIZE_ERR_COPY);
+    std::filesystem::remove(folder / "o/gone");
+    folder.file("last", "now");
+    folder.file("kill", "");
+    waitpid(start_exec(request), nullptr, 0);
+    ASSERT_EQ(text("t/x"), "half\n");
+    std::filesystem::remove(folder / "kill");
+    EXPECT_EQ(run(), 0) << log();
+    EXPECT_EQ(text("o/x"), "page\nstamped\n");
+    EXPECT_EQ(text("o/register"), "line\n");
+}
+
+TEST_F(finalize_exec_test, a_page_that_was_moved_stays_when_another_finished_file_has_gone)
+{
+    own("o/gone");
+    folder.file("in", "page");
+    folder.file("c/images/moved", "the only one");
+    commands("copy \"@/in\" \"@/o/gone\" delete_file \"@/o/x\" move \"@/c/images/moved\" \"@/o/x\" "
+             "copy \"@/last\" \"@/o/last\" eof");
+    EXPECT_EQ(run(), FINALIZE_ERR_COPY);
+    std::filesystem::remove(folder / "o/gone");
+    folder.file("last", "now");
+    EXPECT_EQ(run(), FINALIZE_ERR_MISSING_FILES) << log();
+    EXPECT_EQ(text("o/x"), "the only one");
 }
 
 // Whoever takes the finished files as soon as they are there.
@@ -522,15 +559,16 @@ TEST_F(finalize_exec_test, collected_errors_keep_the_pages)
 TEST_F(finalize_exec_test, collected_errors_are_known_to_the_run_that_goes_on)
 {
     folder.file("c/images/a", "a");
-    folder.file("o/x", "text");
+    own("o/x");
     std::filesystem::create_directories(folder / "o/in-the-way");
-    commands("callext delete_dst=0 dstfile=\"@/o/x\" prg=\"sh\" parh=\"-c\" parh=\"exit 1\";\n"
+    commands("callext dstfile=\"@/o/x\" prg=\"sh\" parh=\"-c\" parh=\"echo run >>@/runs; exit 1\";\n"
              "text_file \"@/o/y\" \"2\" text_file \"@/o/in-the-way\" \"3\"\n"
              "abort_lock delete_dir \"@/c/images\" move_log_files_tmp delete_dir \"@/c\" deleted eof");
     EXPECT_THAT(run({}, true), testing::Not(testing::AnyOf(0, FINALIZE_ERR_COLLECTED)));
     std::filesystem::remove(folder / "o/in-the-way");
     EXPECT_EQ(run({}, true), FINALIZE_ERR_COLLECTED) << log();
     EXPECT_EQ(text("c/images/a"), "a");
+    EXPECT_EQ(text("runs"), "run\n") << "what fails is not the reason to make all files again";
 }
 
 TEST_F(finalize_exec_test, files_copied_or_moved_just_before_can_be_deleted)
