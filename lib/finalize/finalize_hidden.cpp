@@ -123,6 +123,7 @@ finalize_in_place::finalize_in_place(finalize_hidden &hidden, const finalize_com
 
 bool finalize_in_place::keep() const
 {
+    const replace_unsynced until_named;
     for (const std::string &file : files_) {
         const std::string copy = hidden_.place_of(file, below_);
         if (!hidden_.open(file, below_))
@@ -132,9 +133,12 @@ bool finalize_in_place::keep() const
                 return false;
             continue;
         }
-        if (clv_copy_file(file.c_str(), copy.c_str()) != 0)
+        const std::string half = name_beside(copy, ".", ".tmp"); // until it is the job's own, too
+        if (clv_copy_file(file.c_str(), half.c_str()) != 0)
             return false;
-        finalize_mark_copy(file, copy, job_);
+        finalize_mark_copy(file, half, job_);
+        if (rename(half.c_str(), copy.c_str()) != 0 || !sync_files({copy}))
+            return false;
     }
     return hidden_.sync_list();
 }

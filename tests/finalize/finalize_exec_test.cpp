@@ -24,11 +24,22 @@
 #include <set>
 #include <sys/mount.h>
 #include <sys/prctl.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <thread>
 
 using testing::HasSubstr;
 using testing::Not;
+
+static bool ends_at_mark = false; // this process, as if it were killed
+
+extern "C" int setxattr(const char *path, const char *name, const void *value, size_t size,
+                        int flags) noexcept
+{
+    if (ends_at_mark)
+        _exit(0);
+    return static_cast<int>(syscall(SYS_setxattr, path, name, value, size, flags));
+}
 
 namespace
 {
@@ -344,6 +355,26 @@ TEST_F(finalize_exec_test, a_paused_job_makes_the_document_anew_that_it_had_begu
     folder.file("go", "");
     EXPECT_EQ(run(), 0) << log();
     EXPECT_EQ(text("o/x"), "whole\n");
+}
+
+TEST_F(finalize_exec_test, killed_while_it_set_a_document_aside_a_job_goes_on_with_it)
+{
+    own("o/x", "c", 1);
+    script("stamp.sh", "echo stamped >>\"$1\"\n");
+    finalize_mark(folder.file("o/x", "page\n"), asked_at(1, "Deeds"));
+    std::this_thread::sleep_for(std::chrono::milliseconds(20)); // files know the time to some milliseconds
+    const std::timespec now = finalize_disk_time(folder / "o");
+    write_request("string JobName \"Deeds\" int Asked " + std::to_string(now.tv_sec) +
+                  " int AskedNanoseconds " + std::to_string(now.tv_nsec));
+    commands("callext delete_dst=0 dstfile=\"@/o/x\" prg=\"@/stamp.sh\" parh=\"@/o/x\"; eof");
+    if (const pid_t pid = fork()) {
+        waitpid(pid, nullptr, 0);
+    } else {
+        ends_at_mark = true;
+        run();
+    }
+    EXPECT_EQ(run(), 0) << log();
+    EXPECT_EQ(text("o/x"), "page\nstamped\n");
 }
 
 TEST_F(finalize_exec_test, a_resumed_job_makes_again_what_has_gone)
