@@ -104,7 +104,7 @@ int name_symtab_add(name_symtab &table, std::string_view name, const name_new_va
         append(table, name, value, storage);
         return NAME_ERR_NONE;
     }
-    if (sym->storage & NAME_PROTOTYPE && value.type != NAME_INT) {
+    if ((sym->storage & NAME_PROTOTYPE && value.type != NAME_INT) || sym->storage & NAME_FIELD) {
         take(*sym, value);
         sym->storage = storage;
         return NAME_ERR_NONE;

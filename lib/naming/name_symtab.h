@@ -29,6 +29,7 @@ enum name_storage : unsigned {
     NAME_EVOLVING = 0x10,
     NAME_ARRAY = 0x20,
     NAME_PREVIOUS = 0x40,
+    NAME_FIELD = 0x100, // it stands in for a field of the pages, which may declare it as a number, too
 };
 
 using name_builtin_func = void (*)(name_script &);
@@ -74,7 +75,7 @@ struct name_sym {
     const std::string name;
     name_value value;
     std::string text;         // of a string: `value` refers to it
-    unsigned storage;         // name_storage bits, and callers' own above 0x7f; 0: a literal
+    unsigned storage;         // name_storage bits, and callers' own; 0: a literal
     int line = 0, column = 0; // of a literal in the source
     int use_count = 0;        // compiled calls
 };

@@ -518,6 +518,20 @@ TEST_F(titled_job, has_no_file_with_another_value_than_the_one_that_was_typed)
     EXPECT_THAT(finalize(job, home / "images"), UnorderedElementsAre("Letters/1.jpg", "Letters/2.jpg"));
 }
 
+// Where bar codes are numbers, names can fill them up with zeros.
+TEST_F(titled_job, can_have_a_number_where_bar_codes_are_read)
+{
+    job_files files;
+    ASSERT_TRUE(files.load(directory));
+    set_fields(files.path(), {{"1", "barcode_1", INDEX_INT, ELEMENT_SPIN}});
+    std::ofstream(files.file("image-names")) << "version=1\nImageNames { image { int active 1 string name "
+                                                "\"%05d(barcode_1)-%d(page_number)\" } }\n";
+    ASSERT_EQ(job_make_save(files, job), "");
+    value("barcode_1", "815");
+    EXPECT_THAT(finalize(job, home / "images"),
+                UnorderedElementsAre("Letters/00815-1.jpg", "Letters/00000-2.jpg"));
+}
+
 TEST_F(titled_job, goes_on_with_the_fields_of_its_pages_when_their_first_values_are_damaged)
 {
     job_files files;
