@@ -11,6 +11,7 @@
 #include "foundation/log.h"
 #include "imgmng/img_transaction.h"
 #include "job/page_index.h"
+#include "naming/name_sym_cfg.h"
 #include "platform/file_turn.h"
 #include "platform/replace_file.h"
 #include "scan/img_msg.h"
@@ -19,7 +20,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <charconv>
 #include <cstdlib>
 #include <sstream>
 
@@ -67,16 +67,6 @@ int write(const std::string &file, const std::vector<std::pair<std::string, std:
                    }
                return !changed || kvn_cfg_write(*cfg) == 0;
            });
-}
-
-// A field keeps its type. False: it is a number, and the text is none.
-bool set_field(kvn_cfg_item &group, const std::string &name, const std::string &text)
-{
-    const kvn_cfg_item *const field = group.child(name);
-    if (!field || field->type != KVN_CFG_TYP_INT)
-        return kvn_cfg_id_set_str(group, name, text.c_str()) == KVN_CFG_OK;
-    const std::optional<int> number = img_page_number(text);
-    return number && kvn_cfg_id_set_int(group, name, *number) == KVN_CFG_OK;
 }
 
 std::optional<std::string> mask_in(const std::string &vr_file, int version)
@@ -283,11 +273,12 @@ std::optional<std::string> img_page_keep_masks(const std::string &vr_file, int l
     return changed ? kvn_cfg_write_text(*cfg) : "";
 }
 
-std::optional<int> img_page_number(const std::string &text)
+void img_page_put(kvn_cfg_item &field, const std::string &text)
 {
-    int number;
-    const bool is_one = std::from_chars(text.data(), text.data() + text.size(), number).ec == std::errc();
-    return is_one ? std::optional(number) : std::nullopt;
+    const bool is_number = field.type == KVN_CFG_TYP_INT || field.type == KVN_CFG_TYP_UINT;
+    kvn_cfg_put(field, KVN_CFG_TYP_STRING, text);
+    if (const auto number = text.empty() ? 0 : name_cfg_number(field); is_number && number)
+        kvn_cfg_put(field, KVN_CFG_TYP_INT, *number);
 }
 
 int img_page_set_results(const img_store &store, int slot,
@@ -298,15 +289,14 @@ int img_page_set_results(const img_store &store, int slot,
     if (!cfg || cfg->read_error)
         return 1;
     const std::string active = clv_split_path_file(store.job_files).file;
-    bool are_set = true;
     for (const char *storage : {"local", "persistent"})
         if (kvn_cfg_item *group = kvn_cfg_search_item(cfg->root, active + '.' + storage))
             for (const auto &[name, value] : results)
                 if (!name.empty() && !value.empty()) {
-                    are_set = set_field(*group, name, value) && are_set;
+                    img_page_put(*kvn_cfg_get_handle(*group, name), value);
                     page_index_keep(*kvn_cfg_search_item(cfg->root, active), name);
                 }
-    return !img_page_write(file, [&cfg] { return kvn_cfg_write(*cfg) == 0; }) || !are_set;
+    return !img_page_write(file, [&cfg] { return kvn_cfg_write(*cfg) == 0; });
 }
 
 int img_job_get_property(const img_store &store, const char *id)

@@ -10,6 +10,7 @@
 #include <vector>
 
 class kvn_cfg;
+class kvn_cfg_item;
 
 // What people and programs write at a page, beside its pictures. Functions that write return 0, or 1 with the
 // reason in the log.
@@ -71,12 +72,12 @@ std::string img_page_with_mask(const std::string &vr_file, int version, const st
 std::optional<std::string> img_page_keep_masks(const std::string &vr_file, int last, int version);
 
 // Index values that were read from the page after its scan, such as bar codes. 1 also for a page that has
-// none yet, and for a text that a number cannot take.
+// none yet.
 int img_page_set_results(const img_store &store, int slot,
                          const std::vector<std::pair<std::string, std::string>> &results);
-// What a field for numbers takes of such a text. None: it begins with no number, or with one that is too
-// long.
-std::optional<int> img_page_number(const std::string &text);
+// Into a field of the page. In one for numbers, too, what is none stands as it is: "1893/12" is not 1893. The
+// form shows it, and the page is not finalized.
+void img_page_put(kvn_cfg_item &field, const std::string &text);
 
 // Of the whole job: the mask that is put on each new page, and all that programs had to say about its pages.
 int img_job_get_property(const img_store &store, const char *id); // of its "job-properties"; 0: it has none

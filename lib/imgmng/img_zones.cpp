@@ -67,15 +67,10 @@ std::string text_of(const kvn_cfg_item *item) // empty: nobody has written there
     return item ? std::visit(text, item->value) : "";
 }
 
-// What a field for numbers cannot take stands there as it was read: the page tells it, and is not finalized.
 void put(kvn_cfg_item *item, const std::string &text)
 {
-    const bool is_number = item && (item->type == KVN_CFG_TYP_INT || item->type == KVN_CFG_TYP_UINT);
-    const std::optional<int> number = text.empty() ? 0 : img_page_number(text);
-    if (is_number && number)
-        kvn_cfg_set(*item, KVN_CFG_TYP_INT, int32_t{*number});
-    else if (item)
-        kvn_cfg_put(*item, KVN_CFG_TYP_STRING, text);
+    if (item)
+        img_page_put(*item, text);
 }
 
 std::string written_in(const index_values &values, const std::string &field)

@@ -176,8 +176,8 @@ void set_unfitting(scr_cfg &cfg, const std::string &text)
     gtk_widget_set_tooltip_text(
         cfg.unfitting_hint,
         (shown + '\n' +
-         lang_get_string("scr_cfg", "This value was entered before the field was changed. It stays as it is "
-                                    "until you enter another one."))
+         lang_get_string("scr_cfg",
+                         "The field cannot take this value. It stays as it is until you enter another one."))
             .c_str());
     gtk_widget_set_visible(cfg.unfitting_hint, !text.empty());
 }

@@ -414,10 +414,12 @@ TEST_F(img_job, keeps_what_is_written_at_a_page)
     EXPECT_EQ(img_page_set_results(*store, last, {{"code", "4711"}, {"box", "12"}, {"", "x"}}), 0);
     EXPECT_THAT(read_text(values),
                 testing::AllOf(testing::HasSubstr("\"4711\""), testing::ContainsRegex("int +box +12")));
-    for (const char *const other : {"A 13", "4006381333931"})
-        EXPECT_EQ(img_page_set_results(*store, last, {{"box", other}, {"code", "4712"}}), 1) << "no number";
-    EXPECT_THAT(read_text(values),
-                testing::AllOf(testing::HasSubstr("\"4712\""), testing::ContainsRegex("int +box +12")));
+    for (const char *const other :
+         {"A 13", "1893/12", "4006381333931"}) { // no number: the form shows it as it is
+        EXPECT_EQ(img_page_set_results(*store, last, {{"box", other}, {"code", "4712"}}), 0);
+        EXPECT_THAT(read_text(values),
+                    testing::AllOf(testing::HasSubstr("\"4712\""), testing::HasSubstr(other)));
+    }
 
     const std::string message = img_put_place(store->paths, PUT_MESSAGE, img_mng_gen_file_id(last));
     std::ofstream(message) << "version=1\n";
