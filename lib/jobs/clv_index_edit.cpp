@@ -16,6 +16,7 @@
 #include "foundation/lang.h"
 #include "jobs/index_element.h"
 #include "naming/index_misc.h"
+#include "naming/name_job.h"
 #include "script/button_id.h"
 
 #include <algorithm>
@@ -201,7 +202,10 @@ void clv_index_edit::listen()
               [this] { gtk_button_clicked(GTK_BUTTON(ok)); }); // after a completion, too
     on_signal(variable, "function-name-changed", [this] { check_variable(); });
     on_signal(element_combo, "changed", [this] { follow_element(); });
-    on_signal(data_combo, "changed", [this] { clv_index_combo_set_data_typ(choices, data_typ()); });
+    on_signal(data_combo, "changed", [this] {
+        clv_index_combo_set_data_typ(choices, data_typ());
+        check_variable();
+    });
     on_signal(self, "map", [this] { gtk_widget_grab_focus(label); });
 }
 
@@ -297,8 +301,12 @@ void clv_index_edit::check_variable() const
 {
     const bool is_own = !own_variable.empty() && text(variable) == own_variable;
     const function_name_error error = is_own ? FUNCTION_NAME_OK : clv_function_name_get_error(variable);
+    const bool is_taken =
+        error == FUNCTION_NAME_OK && !is_own &&
+        !name_can_be_field(text(variable), data_typ() == INDEX_INT ? NAME_INT : NAME_STRING);
     const bool counts_on = error == FUNCTION_NAME_COUNTER && element().id == ELEMENT_JOB_COUNTER;
-    const std::string message = error == FUNCTION_NAME_OK ? ""
+    const std::string message = is_taken ? lang_get_string("function-name", "ERROR: Variable already defined")
+                                : error == FUNCTION_NAME_OK ? ""
                                 : counts_on ? lang_get_string("function-name", "INFO: Counter exist")
                                 : error == FUNCTION_NAME_COUNTER
                                     ? lang_get_string("function-name", "ERROR: Variable is a job counter")
@@ -308,7 +316,7 @@ void clv_index_edit::check_variable() const
                                : counts_on     ? LINE_INFO
                                                : LINE_ERROR,
                                message.c_str());
-    gtk_widget_set_sensitive(ok, error == FUNCTION_NAME_OK || counts_on);
+    gtk_widget_set_sensitive(ok, (error == FUNCTION_NAME_OK && !is_taken) || counts_on);
     if (element().id == ELEMENT_JOB_COUNTER)
         gtk_widget_set_sensitive(default_value, !loaded && !counts_on);
 }

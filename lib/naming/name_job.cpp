@@ -55,6 +55,17 @@ std::string first_name(const std::vector<std::string> &names, const char *otherw
     return !names[0].empty() ? names[0] : otherwise ? otherwise : "No display name (3)";
 }
 
+const name_sym *find_predefined(std::string_view name)
+{
+    static const auto script = [] {
+        auto made = name_comp_new();
+        name_init_predefined(*made, {});
+        name_init_builtin_functions(*made);
+        return made;
+    }();
+    return name_symtab_get(script->symtab, name);
+}
+
 constexpr char NO_SCRIPT[] = "No display name (1)";
 
 } // namespace
@@ -86,15 +97,12 @@ std::shared_ptr<name_script> name_new_from_mem(std::string_view source, name_mes
                                                                                             : nullptr;
 }
 
-bool name_check_predefined(std::string_view name)
+bool name_check_predefined(std::string_view name) { return find_predefined(name) != nullptr; }
+
+bool name_can_be_field(std::string_view name, name_type type)
 {
-    static const auto script = [] {
-        auto made = name_comp_new();
-        name_init_predefined(*made, {});
-        name_init_builtin_functions(*made);
-        return made;
-    }();
-    return name_symtab_get(script->symtab, name) != nullptr;
+    const name_sym *const known = find_predefined(name);
+    return !known || known->storage & NAME_FIELD || known->value.type == type;
 }
 
 name_init_result name_init_script(const char *path, const name_job &job, name_message message)

@@ -19,6 +19,8 @@ std::shared_ptr<name_script> name_new_from_mem(std::string_view source, name_mes
 // Every job's script has a variable or a built-in function of that name: with a function of its own so called
 // it would not compile.
 bool name_check_predefined(std::string_view name);
+// Whether a field can have that name: else no name of a file could have its value.
+bool name_can_be_field(std::string_view name, name_type type);
 
 // The job that a script belongs to; null where there is none.
 struct name_job {

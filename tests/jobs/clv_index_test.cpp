@@ -154,6 +154,29 @@ TEST_F(index_panel, keeps_order_and_what_it_does_not_know)
     EXPECT_FALSE(std::filesystem::exists(files.file("job-index-script"))) << "a form without fields";
 }
 
+// All names of files would be empty.
+TEST_F(index_panel, a_field_has_no_name_that_the_program_needs_for_something_else)
+{
+    open(INDEX_PAGE);
+    const user user([](GtkWidget *editor) {
+        const auto can_be = [editor](const char *variable, int kind) {
+            gtk_combo_box_set_active(GTK_COMBO_BOX(field(editor, "Element", GTK_TYPE_COMBO_BOX)), kind);
+            write(editor, "Variable", variable);
+            return gtk_widget_is_sensitive(find_button(editor, "Ok")) != 0;
+        };
+        constexpr int TEXT = 0, NUMBER = 1;
+        for (const char *const taken : {"pages", "time", "substr"})
+            EXPECT_FALSE(can_be(taken, TEXT)) << taken;
+        EXPECT_TRUE(find_label(editor, "ERROR: Variable already defined"));
+        for (const char *const free : {"title", "project", "barcode_1"})
+            EXPECT_TRUE(can_be(free, TEXT)) << free;
+        EXPECT_TRUE(can_be("barcode_1", NUMBER));
+        EXPECT_FALSE(can_be("project", NUMBER));
+        clv_dialog_quit(editor, 1);
+    });
+    click(panel, "New");
+}
+
 TEST_F(index_panel, a_new_job_counter_starts_where_the_user_wants)
 {
     KVN_ENV.path_cfg_job_counter = home / "cfg";
