@@ -71,7 +71,8 @@ public:
             code = reason.code;
             // A page that has gone fails of something else first.
             if (code != FINALIZE_STOPPED && !control_.stop.stop_requested() && pages_.list &&
-                finalize_pages_changed(*pages_.list, request_.capture_path, control_))
+                finalize_pages_changed(*pages_.list, request_.capture_path, request_.without_drawing,
+                                       control_))
                 code = FINALIZE_ERR_PAGES_CHANGED;
         }
         // The script may hold the file: it goes first.

@@ -549,7 +549,8 @@ bool run::pages_have_changed()
         clv_log_print(log_, "ERROR(%d): %s\n", FINALIZE_ERR_PAGES_CHANGED, what.c_str());
         page_.reason = what;
     };
-    return commands_.images && finalize_pages_changed(*commands_.images, job_.capture_path, control);
+    return commands_.images &&
+           finalize_pages_changed(*commands_.images, job_.capture_path, job_.without_drawing, control);
 }
 
 // Begins the end of a job whose pages go. A run that goes on behind it must not look for them.

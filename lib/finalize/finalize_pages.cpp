@@ -195,7 +195,7 @@ finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images,
     return drawn;
 }
 
-bool finalize_pages_changed(file_list &pages, const std::string &capture_path,
+bool finalize_pages_changed(file_list &pages, const std::string &capture_path, int without_drawing,
                             const finalize_control &control)
 {
     const std::string path = kvn_gen_file_list_path(capture_path.c_str());
@@ -220,9 +220,23 @@ bool finalize_pages_changed(file_list &pages, const std::string &capture_path,
             changed = position;
         return changed;
     });
+    lock.release();
+    const char *why = lang_get_string("finalize", "it was deleted or replaced meanwhile");
+    if (!changed) {
+        const img_store store(capture_path, "", now);
+        position = 0;
+        file_list_foreach(pages, 0, [&](int slot, const std::string &data) {
+            const auto entry = img_list_record<img_list_entry>(data);
+            const auto drawing = entry.flags & IMAGE_PRESENT ? img_page_get_mask(store, slot, entry) : "";
+            ++position;
+            if ((!drawing || img_page_mask_changes(*drawing)) && --without_drawing < 0)
+                changed = position;
+            return changed;
+        });
+        why = lang_get_string("finalize", "something was drawn on it meanwhile");
+    }
     if (changed && control.explain)
-        control.explain(
-            finalize_at_page(changed, lang_get_string("finalize", "it was deleted or replaced meanwhile")));
+        control.explain(finalize_at_page(changed, why));
     return changed != 0;
 }
 

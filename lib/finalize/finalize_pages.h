@@ -35,8 +35,9 @@ finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images,
                                     const std::stop_token &stop = {});
 
 // Others may change the job while it is finalized. True, and explained: a page of such a list has been
-// deleted since, or has another picture. Waits until nobody is at the job's pages, or for a stop.
-bool finalize_pages_changed(file_list &pages, const std::string &capture_path,
+// deleted since, or has another picture, or something was drawn on more of them than `without_drawing`. Waits
+// until nobody is at the job's pages, or for a stop.
+bool finalize_pages_changed(file_list &pages, const std::string &capture_path, int without_drawing,
                             const finalize_control &control);
 
 // Sets the variables for one page: its files, info, index fields and messages. 0, or FINALIZE_ERR_INFO_FILE.

@@ -740,6 +740,10 @@ TEST_F(shared_job, no_finished_file_shows_a_page_that_came_later)
     EXPECT_EQ(finalize_beside([this] { return img_mng_del(other, 3) == 0 && add_page(); }),
               FINALIZE_STATUS_ERROR);
     EXPECT_THAT(logs(), HasSubstr("it was deleted or replaced meanwhile"));
+    const auto draw = [this](const char *tools) { return img_page_set_mask(*other, 2, 0, tools) == 0; };
+    EXPECT_EQ(finalize_beside([&] { return draw("tool fill x=1 y=1 w=9 h=9 color=#000000;"); }),
+              FINALIZE_STATUS_ERROR);
+    EXPECT_TRUE(draw(""));
     EXPECT_EQ(finalize_beside([] { return true; }), FINALIZE_STATUS_READY) << logs();
     EXPECT_EQ(widths(), (std::set{OLD, NEW}));
     EXPECT_EQ(count("out/Deeds", ".jpg"), 4u);
