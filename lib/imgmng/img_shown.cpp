@@ -59,14 +59,10 @@ img_shown look_at_page(const img_store &store, img_names &names, int position)
     page.image = look_at(store.paths.file(IMAGE_FILE, page.id), entry.flags & IMAGE_PRESENT);
     page.special = look_at(img_put_place(store.paths, PUT_SPECIAL, page.id), entry.flags & SPECIAL_PRESENT);
     page.error = tell_missing(page.preview.is_missing, page.image.is_missing || page.special.is_missing);
-    if (page.error.empty() && !img_page_get_mask(store, slot, entry))
-        page.error = img_page_unknown_drawing();
     return page;
 }
 
-} // namespace
-
-img_shown img_show(const img_store &store, img_names &names, int position)
+img_shown find_page(const img_store &store, img_names &names, int position)
 {
     constexpr uint32_t HAS_COME = PREVIEW_PRESENT | IMAGE_PRESENT | SPECIAL_PRESENT | PLACEHOLDER_PRESENT;
     img_shown page = look_at_page(store, names, position);
@@ -77,5 +73,15 @@ img_shown img_show(const img_store &store, img_names &names, int position)
         return look_at_page(store, names, position);
     page.is_changing = true;
     page.error.clear();
+    return page;
+}
+
+} // namespace
+
+img_shown img_show(const img_store &store, img_names &names, int position)
+{
+    img_shown page = find_page(store, names, position);
+    if (page.slot && page.error.empty() && !img_page_get_mask(store, page.slot, page.version))
+        page.error = img_page_unknown_drawing();
     return page;
 }
