@@ -220,7 +220,9 @@ int run::begin_run()
     if (is_repeating_) {
         errors_ = clv_exists(finalize_errors_file(commands_.path()).c_str());
         clv_log_print(log_, "crash pos %d\n", journal_.recorded());
-        if (int error = errors_ ? 0 : look_back()) // the job fails, whatever is there
+        // With an error the job fails, whatever is there; and a batch file may have put its pages elsewhere.
+        const bool may_miss_files = errors_ || !head_.batch_file.empty();
+        if (int error = may_miss_files ? 0 : look_back())
             return error;
     }
     infos_ = std::async(finalize_write_infos, finalize_infos_file(commands_.path()));

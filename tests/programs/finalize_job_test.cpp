@@ -3,6 +3,8 @@
 #include "commands/user_talk.h"
 #include "disk_without_marks.h"
 #include "finalize/finalize_account.h"
+#include "finalize/finalize_create_job_file.h"
+#include "finalize/finalize_exec.h"
 #include "finalize/finalize_maker.h"
 #include "foundation/clv_dir.h"
 #include "image/clv_img_check.h"
@@ -644,6 +646,22 @@ TEST_F(finalize_job, each_page_has_its_own_name_for_the_batch_file)
     ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
     ASSERT_EQ(finalize(), FINALIZE_STATUS_ERROR);
     EXPECT_THAT(logs(), HasSubstr(" batch file: no stamp >"));
+}
+
+// It may send the pages somewhere, and leave none.
+TEST_F(finalize_job, a_batch_file_gets_each_page_once_also_when_the_job_goes_on_later)
+{
+    make_pages(3);
+    activate({"image"});
+    home.file("batch", "rm \"$2\"; echo >>" + home / "runs" + "; [ $(wc -l <" + home / "runs" + ") != 3 ]\n");
+    folder.file("kvn-finalize", "group \"Finalize\" { string FinalizeBatch \"" + home / "batch" + "\" }");
+    build();
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize_marker_change("17", MARKER_NEW, MARKER_JOB), 0);
+    ASSERT_EQ(finalize_create_job_file("17"), 0) << logs();
+    EXPECT_EQ(finalize_exec_job_file("17").code, FINALIZE_ERR_EXECUTE) << logs();
+    EXPECT_EQ(finalize_exec_job_file("17").code, 0) << logs();
+    EXPECT_EQ(read_text(home / "runs").size(), 4u) << "the one that failed had to come again";
 }
 
 TEST_F(finalize_job, a_job_is_deleted_when_its_files_are_there)
