@@ -155,7 +155,7 @@ bool page_picture_suits(const std::string &image, const std::string &info, page_
     if (own.x_dpi != page.x_dpi || own.y_dpi != page.y_dpi || own.format == IMG_TYPE_PNM_TEST)
         return false;
     // ImageMagick mirrors some TIFF pages that lie on their side, and turns no page's resolution.
-    if (own.orientation != 1 && (reader == READS_TEXT || !is_jpeg(own.format) || own.x_dpi != own.y_dpi))
+    if (own.orientation != 1 && (reader != READS_PICTURES || !is_jpeg(own.format) || own.x_dpi != own.y_dpi))
         return false;
     if (own.format == IMG_TYPE_BMP) {
         const auto bmp = clv_bmp_open_file(image.c_str(), CLV_BMP_CHECK);
@@ -164,18 +164,19 @@ bool page_picture_suits(const std::string &image, const std::string &info, page_
             return false; // nobody else reads one with bytes behind it
     }
     const bool is_tiff = own.format == IMG_TYPE_TIFF || own.format == IMG_TYPE_TIFF64;
-    return reader == READS_PICTURES || (!has_own_colours(image) && own.x_dpi == own.y_dpi && !own.inks &&
-                                        (!is_tiff || is_readable_tiff(image)));
+    return reader != READS_TEXT || (!has_own_colours(image) && own.x_dpi == own.y_dpi && !own.inks &&
+                                    (!is_tiff || is_readable_tiff(image)));
 }
 
 bool page_picture_write(const std::string &image, const std::string &info, page_reader reader,
                         const std::string &file)
 {
     const clv_img_header page = read_page(image, info);
-    const bool reads_all = reader == READS_PICTURES, is_upright = page.orientation == 1,
+    const bool reads_all = reader != READS_TEXT, is_upright = page.orientation == 1,
                is_even = page.x_dpi == page.y_dpi;
     if (is_jpeg(page.format) && !page.unmarked_rgb &&
-        (reads_all ? is_upright || is_even : is_upright && is_even && !page.inks && !has_own_colours(image)))
+        (reads_all ? is_upright || (is_even && reader == READS_PICTURES)
+                   : is_upright && is_even && !page.inks && !has_own_colours(image)))
         return write_jpeg(image, page, file);
     const img_raster_ptr picture = reads_all ? img_raster_read(image) : read_plain(image, page);
     if (!picture)

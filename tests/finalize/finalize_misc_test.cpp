@@ -6,6 +6,9 @@
 #include "finalize/finalize_marks.h"
 #include "finalize/finalize_misc.h"
 #include "finalize/finalize_path.h"
+#include "finalize/finalize_pictures.h"
+#include "image/clv_img_check.h"
+#include "image/img_files.h"
 #include "naming/name_job.h"
 #include "temp_folder.h"
 
@@ -117,4 +120,19 @@ TEST(finalize_marks, go_with_the_directory_of_their_files_but_not_with_its_disk)
     std::filesystem::remove_all(home / "disk/away");
     finalize_marks_tidy();
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(home / "finalize/finished"), {}), 2);
+}
+
+// Programs that show pictures as they lie in their files are given others.
+TEST(finalize_pictures, pages_that_are_turned_come_upright_everywhere)
+{
+    const temp_folder capture;
+    std::filesystem::create_directories(capture / "images/0000");
+    const std::string page = capture / "images/0000/0001";
+    write_jpeg(page, {.width = 30, .height = 20}, {.orientation = 6});
+    for (const char *program : {"vips", "tesseract"}) {
+        const finalize_pictures command({program, page, "out"}, capture.path());
+        const clv_img_header given = clv_img_check_get_wh(command.arguments[1].c_str());
+        EXPECT_EQ(given.orientation, 1) << program;
+        EXPECT_EQ(given.width, 20) << program;
+    }
 }
