@@ -169,8 +169,9 @@ private:
     void picture(const picture_format &format)
     {
         name_file(format.ext, format.has_pages);
-        if (format.tags == MAKER_TAGS)
-            set_.set("exif", "off");
+        if (format.tags == MAKER_TAGS) // the form keeps the others where it hides them
+            for (const char *hidden : {"exif", "iptc", "iptc_core"})
+                set_.set(hidden, "off");
         const bool has_tags = format.tags == MAKER_TAGS || (format.tags == WANTED_TAGS && wants_tags());
         do_.recognise_text(source());
         const std::string image = tmp("img_tmp");

@@ -129,8 +129,12 @@ void custom_format_steps::write_tags(custom_function where, const std::string &f
         options.value("%s", orientation_line());
         add("-Exif:PhotometricInterpretation#=", script.name("photometric_interpretation"), "%d");
     }
-    if (set["fileformat"] == "jpeg2000")
+    if (set["fileformat"] == "jpeg2000") {
         add_resolution(options);
+        options.text("-TagsFromFile\n")
+            .value("%:line:s", file)
+            .text(std::string(COLOURS) + "\n-ICC_Profile\n");
+    }
     add_setting("-Exif:Model=", "exif_model", "Model");
     add("-Exif:CameraSerialNumber=", "scanner_serial_nr");
     if (set.on("iptc")) {

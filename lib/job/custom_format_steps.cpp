@@ -158,15 +158,13 @@ void custom_format_steps::convert(const std::string &format, const std::string &
     if (set["fileformat"].find("tiff") != std::string::npos)
         add_tiff_options(command);
     add_size_options(command);
-    if (set["profile"] != "off")
-        command.options("-strip -profile").argument("", "job_files_path", '/' + set["profile"]);
+    if (has_profile()) // pages that have one are converted to it
+        command.options("+profile !icc,* -profile").argument("", "job_files_path", '/' + set["profile"]);
     if (set["fileformat"] == "jpeg" || set["fileformat"] == "jpeg2000")
         command.options("-quality " + set["jpeg_quality"]);
-    // Without a word ImageMagick leaves out colours.
-    if (const std::string &sampling = set["chroma_subsampling"]; sampling != "off")
-        command.options("-sampling-factor " + sampling);
-    else if (set["fileformat"] == "jpeg")
-        command.options("-sampling-factor 4:4:4");
+    if (set["fileformat"] == "jpeg") // without a word ImageMagick leaves out colours
+        command.options("-sampling-factor " +
+                        (set["chroma_subsampling"] == "off" ? "4:4:4" : set["chroma_subsampling"]));
     if (adds_colours)
         command.options("-colorspace sRGB"); // grey pages take none
     add_texts(command);
@@ -176,6 +174,11 @@ void custom_format_steps::convert(const std::string &format, const std::string &
                      set["watermark_gravity"] + " -composite");
     if (adds_colours) // black and white pages have one bit for each; what is still grey is written as grey
         command.options("-depth 8 -type Optimize");
+    // ImageMagick writes no profile into JPEG 2000 files. A PNG file takes only one that suits the picture.
+    if (set["fileformat"] == "jpeg2000")
+        command.options("( +clone -crop 1x1+0+0 +repage -write")
+            .argument("png:", to, COLOURS)
+            .options("+delete )");
     script.line(P, command.argument(format + ':', to).statement());
 }
 
@@ -307,7 +310,7 @@ void custom_format_steps::finish(custom_function where, const std::string &file,
 
 void custom_format_steps::write_profile_info()
 {
-    if (set["profile"] == "off")
+    if (!has_profile())
         return script.line(P, "  /* icc profile off */");
     script.line(P, "  /* read icc profile infos */");
     script.line(P, info_command("profile_info_cmd")

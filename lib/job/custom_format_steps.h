@@ -22,6 +22,11 @@ public:
 
     // ---- pictures ----
 
+    // The form keeps a profile that it does not show, since documents have none.
+    bool has_profile() const
+    {
+        return set["profile"] != "off" && set["fileformat"] != "pdf" && set["fileformat"] != "intermediate";
+    }
     void convert(const std::string &format, const std::string &from, const std::string &to);
     void make_pyramid(const std::string &from, const std::string &to);
     void recognise_text(const std::string &from);
@@ -66,6 +71,9 @@ public:
     void write_trace_log();
 
 private:
+    static constexpr const char *COLOURS =
+        ".colours"; // ending of a small picture with a JPEG 2000 file's profile
+
     void add_path(const std::string &setting, const std::string &part);
     void add_page_file(const std::string &setting);
     void run_function(custom_function where, const std::string &function, const std::string &file,

@@ -1,3 +1,4 @@
+#include "job/custom_format.h"
 #include "job/custom_format_settings.h"
 
 #include "parameters/drx_par_update.h"
@@ -99,6 +100,28 @@ TEST_F(custom_format_form, shows_what_a_format_can_do)
     };
     for (const auto &row : cases)
         EXPECT_EQ(differs(row.settings, row.expected), "") << row.settings;
+}
+
+// It keeps what was set for another file format. Unseen, that would halve a picture, or change its colours.
+TEST_F(custom_format_form, what_it_hides_has_no_effect)
+{
+    const auto functions = [](const std::string &settings) {
+        std::string text = custom_format_create({.settings = settings.c_str(), .prefix = "x"});
+        return text.erase(text.find(settings), settings.size());
+    };
+    for (const char *format :
+         {"none", "pdf", "jpeg", "jpeg2000", "tiff", "tiff64", "gif", "bmp", "vips", "intermediate"}) {
+        const std::string chosen = std::string("fileformat:") + format, expected = functions(chosen);
+        drx_par_merge_par_str(*par, chosen.c_str());
+        for (const custom_setting &row : custom_magick_settings()) {
+            const drx_par_entry &entry = *drx_par_get_entry(*par, row.name);
+            if (entry.visible || std::string_view(row.name).find("image_") != std::string_view::npos)
+                continue; // names of pictures: where they are hidden, none are made
+            for (const drx_par_enum_entry &value : entry.enum_list)
+                EXPECT_EQ(functions(chosen + '+' + row.name + ':' + value.text), expected)
+                    << format << ' ' << row.name;
+        }
+    }
 }
 
 TEST_F(custom_format_form, knows_whether_a_file_goes_to_the_image_path)

@@ -1,4 +1,6 @@
 #include "foundation/checksum.h"
+#include "image/icc_profile.h"
+#include "image/img_files.h"
 #include "installed.h"
 #include "job/custom_format_job.h"
 #include "naming/name_sym_cfg.h"
@@ -178,6 +180,38 @@ TEST_F(custom_format_export, grey_and_fax_pages_take_colours)
                     << command.back() << format << colour;
             }
         }
+}
+
+TEST_F(custom_format_export, profiles_show_the_colours_of_the_page)
+{
+    const std::string screen = folder.file("files/screen.icc", icc_srgb()),
+                      swapping = folder.file("files/swapping.icc", swapping_profile()), as_sent = "814",
+                      swapped = "418";
+    const struct {
+        words own;
+        std::string chosen, seen;
+    } cases[] = {
+        {{}, "off", as_sent},
+        {{}, "swapping.icc", swapped}, // that of the scanner, which sends none
+        {{"-profile", swapping}, "off", swapped},
+        {{"-profile", swapping}, "screen.icc", swapped},
+    };
+    for (const auto &[own, chosen, seen] : cases) {
+        words command = {"convert", "-size", "90x40", "xc:rgb(85%,15%,45%)"};
+        command.insert(command.end(), own.begin(), own.end());
+        command.push_back("jpeg:" + (folder / "images/0000/0001"));
+        run_program(command);
+        for (const std::string format : {"jpeg", "jpeg2000", "tiff"}) {
+            export_pages("fileformat:" + format + "+profile:" + chosen, 1);
+            const std::string file = result(format == "jpeg"   ? "x.jpg"
+                                            : format == "tiff" ? "x.tif"
+                                                               : "x.jp2");
+            EXPECT_EQ(run_program({"convert", file, "-profile", screen, "-format",
+                                   "%[fx:int(p.r*10)]%[fx:int(p.g*10)]%[fx:int(p.b*10)]", "info:"}),
+                      seen)
+                << format << own.size() << chosen;
+        }
+    }
 }
 
 TEST_F(custom_format_export, pages_keep_their_resolution_and_are_resampled_by_it)
