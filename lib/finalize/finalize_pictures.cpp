@@ -18,7 +18,7 @@ constexpr reader_row READERS[] = {
     {"tesseract", READS_TEXT},
     {"convert", READS_PICTURES},
     {"magick", READS_PICTURES},
-    {"vips", READS_AS_STORED},
+    {"vips", READS_PIXELS},
 };
 
 const reader_row *reader_of(const std::string &program)

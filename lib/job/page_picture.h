@@ -13,9 +13,9 @@ clv_img_header page_picture_header(const std::string &image, const std::string &
 
 // Outside programs see nothing but the image file.
 enum page_reader {
-    READS_PICTURES,  // ImageMagick: any kind, and with all its bits
-    READS_AS_STORED, // vips: the same, but pages that are turned stay on their side
-    READS_TEXT,      // Tesseract: few kinds, and its pages have one resolution for both sides
+    READS_PICTURES, // ImageMagick: any kind, and with all its bits
+    READS_PIXELS,   // vips: the same, but it looks at neither orientation nor resolution
+    READS_TEXT,     // Tesseract: few kinds, and its pages have one resolution for both sides
 };
 // Whether such a program can read the file as it is, and knows the page's size by it.
 bool page_picture_suits(const std::string &image, const std::string &info, page_reader reader);

@@ -123,16 +123,21 @@ TEST(finalize_marks, go_with_the_directory_of_their_files_but_not_with_its_disk)
 }
 
 // Programs that show pictures as they lie in their files are given others.
-TEST(finalize_pictures, pages_that_are_turned_come_upright_everywhere)
+TEST(finalize_pictures, pages_come_upright_and_in_proportion)
 {
     const temp_folder capture;
     std::filesystem::create_directories(capture / "images/0000");
     const std::string page = capture / "images/0000/0001";
-    write_jpeg(page, {.width = 30, .height = 20}, {.orientation = 6});
     for (const char *program : {"vips", "tesseract"}) {
-        const finalize_pictures command({program, page, "out"}, capture.path());
-        const clv_img_header given = clv_img_check_get_wh(command.arguments[1].c_str());
-        EXPECT_EQ(given.orientation, 1) << program;
-        EXPECT_EQ(given.width, 20) << program;
+        const auto size_of = [&] {
+            const finalize_pictures command({program, page, "out"}, capture.path());
+            const clv_img_header given = clv_img_check_get_wh(command.arguments[1].c_str());
+            EXPECT_EQ(given.orientation, 1) << program;
+            return std::pair(given.width, given.height);
+        };
+        write_jpeg(page, {.width = 30, .height = 20}, {.orientation = 6});
+        EXPECT_EQ(size_of(), std::pair(20, 30)) << program;
+        write_tiff(page, {.width = 30, .height = 20}, {.dots = 200, .dots_down = 100});
+        EXPECT_EQ(size_of(), std::pair(30, 40)) << program;
     }
 }

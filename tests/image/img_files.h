@@ -138,7 +138,7 @@ struct tiff_kind {
     int planes = PLANARCONFIG_CONTIG;
     bool tiled = false;
     int orientation = ORIENTATION_TOPLEFT;
-    double dots = 200;
+    double dots = 200, dots_down = 0; // the same
     int unit = RESUNIT_INCH;
     const char *mode = "w";
     int strip = 16; // rows
@@ -166,7 +166,7 @@ inline void write_tiff(const std::string &path, const test_page &page, const tif
     TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, kind.planes);
     TIFFSetField(tiff, TIFFTAG_ORIENTATION, kind.orientation);
     TIFFSetField(tiff, TIFFTAG_XRESOLUTION, kind.dots);
-    TIFFSetField(tiff, TIFFTAG_YRESOLUTION, kind.dots);
+    TIFFSetField(tiff, TIFFTAG_YRESOLUTION, kind.dots_down ? kind.dots_down : kind.dots);
     TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, kind.unit);
     if (!kind.profile.empty())
         TIFFSetField(tiff, TIFFTAG_ICCPROFILE, static_cast<uint32_t>(kind.profile.size()),
