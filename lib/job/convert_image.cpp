@@ -331,9 +331,15 @@ void write_image_info(const job &wanted)
     }
     keys.set("format", magick_format(image));
     keys.set("ext", clv_split_ext(wanted.output()));
-    keys.set("dpi_unit", convert_image_get_dpi_unit_str(MagickGetImageUnits(page)));
     double x = 0, y = 0;
     magick_check(image, MagickGetImageResolution(page, &x, &y));
+    int unit = MagickGetImageUnits(page);
+    if (unit == PixelsPerCentimeterResolution) { // of PNG and BMP files; nobody expects that of "dpi"
+        unit = PixelsPerInchResolution;
+        x *= 2.54;
+        y *= 2.54;
+    }
+    keys.set("dpi_unit", convert_image_get_dpi_unit_str(unit));
     if (x < 1 || y < 1) { // a kind of file that cannot tell
         const clv_img_header known = page_picture_header(wanted.input(), wanted.info_file);
         x = known.x_dpi;

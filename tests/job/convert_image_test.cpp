@@ -235,6 +235,10 @@ TEST_F(convert_image, an_info_file_describes_the_picture)
     const std::string cmyk = info("new/folder/i");
     EXPECT_THAT(cmyk, HasSubstr("colorspace=CMYK\nbits_per_channels=8 8 8 1\nsamples_per_pixel=4\n"));
     EXPECT_THAT(cmyk, HasSubstr("checksum_algorithm=none\nchecksum=0\n"));
+
+    write_png("g.png", PAGE); // counts per metre
+    ASSERT_EQ(convert({"-info", "g.png", "-custom-info-file", "i"}), 0) << said;
+    EXPECT_THAT(info("i"), HasSubstr("dpi_unit=inch\ndpi_x=200\ndpi_y=200\n"));
 }
 
 TEST_F(convert_image, a_checksum_file_names_the_output)
