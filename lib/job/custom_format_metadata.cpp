@@ -48,6 +48,11 @@ constexpr tag IPTC_CORE_TAGS[] = {
     {"-XMP-iptcCore:SubjectCode=", "iptc_core_subject_code"},
 };
 
+// JPEG 2000 files have no other place for their resolution, and ExifTool would write 72 dots per inch.
+constexpr const char *FROM_COLOURS = "\n-ICC_Profile\n"
+                                     "-Exif:XResolution<${PixelsPerUnitX;$_=int($_*0.254+0.5)/10}\n"
+                                     "-Exif:YResolution<${PixelsPerUnitY;$_=int($_*0.254+0.5)/10}\n";
+
 // What a PDF document says of itself, in the order of the tools' arguments.
 constexpr const char *PDF_TAGS[] = {"title",        "author",   "description", "subject", "rights",
                                     "webstatement", "keywords", "copyright",   "creator"};
@@ -81,18 +86,6 @@ std::string custom_format_steps::orientation_line()
                                           " > 0) {\n    sprintf(" + line +
                                           ", \"-Exif:Orientation#=%d\\n\", " + value + ");\n  }");
     return line;
-}
-
-// JPEG 2000 files have no other place for it, and ExifTool would write 72 dots per inch.
-void custom_format_steps::add_resolution(custom_printf &options)
-{
-    for (const std::string side : {"x", "y"}) {
-        options.text("-Exif:" + std::string(side == "x" ? "X" : "Y") + "Resolution=");
-        if (set.on("resample"))
-            options.text(set["dpi"] + "\n");
-        else
-            options.value("%:line:s", script.name("dpi_" + side)).text("\n");
-    }
 }
 
 void custom_format_steps::write_tags(custom_function where, const std::string &file, bool is_jpeg)
@@ -129,12 +122,8 @@ void custom_format_steps::write_tags(custom_function where, const std::string &f
         options.value("%s", orientation_line());
         add("-Exif:PhotometricInterpretation#=", script.name("photometric_interpretation"), "%d");
     }
-    if (set["fileformat"] == "jpeg2000") {
-        add_resolution(options);
-        options.text("-TagsFromFile\n")
-            .value("%:line:s", file)
-            .text(std::string(COLOURS) + "\n-ICC_Profile\n");
-    }
+    if (set["fileformat"] == "jpeg2000")
+        options.text("-TagsFromFile\n").value("%:line:s", file).text(COLOURS + std::string(FROM_COLOURS));
     add_setting("-Exif:Model=", "exif_model", "Model");
     add("-Exif:CameraSerialNumber=", "scanner_serial_nr");
     if (set.on("iptc")) {

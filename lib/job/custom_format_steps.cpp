@@ -114,9 +114,14 @@ void custom_format_steps::add_size_options(custom_command &command)
     const std::string &dpi = set["dpi"], &keep = set["resize_preserve_ratio"];
     if (set.on("resample"))
         command.options("-resample " + dpi + 'x' + dpi);
-    if (set["resample"] == "resize")
+    if (set["resample"] == "resize") {
+        // The page stays as wide or high on paper, also in a document.
+        const std::string factor =
+            keep == "height" ? set["resize_height"] + "/h" : set["resize_width"] + "/w";
+        command.options("-set density %[fx:resolution.x*" + factor + "]x%[fx:resolution.y*" + factor + ']');
         command.options("-resize " + (keep == "height" ? "" : set["resize_width"]) + 'x' +
                         (keep == "width" ? "" : set["resize_height"]) + (keep == "off" ? "!" : ""));
+    }
 }
 
 // A text reaches ImageMagick as the value of a definition, which it takes as it is. In a text of its own it
@@ -174,7 +179,8 @@ void custom_format_steps::convert(const std::string &format, const std::string &
                      set["watermark_gravity"] + " -composite");
     if (adds_colours) // black and white pages have one bit for each; what is still grey is written as grey
         command.options("-depth 8 -type Optimize");
-    // ImageMagick writes no profile into JPEG 2000 files. A PNG file takes only one that suits the picture.
+    // ImageMagick writes neither profile nor resolution into JPEG 2000 files. A PNG file has both, and takes
+    // only a profile that suits the picture.
     if (set["fileformat"] == "jpeg2000")
         command.options("( +clone -crop 1x1+0+0 +repage -write")
             .argument("png:", to, COLOURS)

@@ -49,7 +49,6 @@ public:
 
     void write_tags(custom_function where, const std::string &file, bool is_jpeg);
     std::string orientation_line();
-    void add_resolution(custom_printf &options);
     bool has_pdf_metadata() const { return set.on("pdf_metadata") || set.on("xmp_metadata"); }
     void add_xmp_variables();
     // `parameters`: where the programs find the values.
@@ -71,8 +70,8 @@ public:
     void write_trace_log();
 
 private:
-    static constexpr const char *COLOURS =
-        ".colours"; // ending of a small picture with a JPEG 2000 file's profile
+    // Ending of a small picture that knows the profile and the resolution of a JPEG 2000 file.
+    static constexpr const char *COLOURS = ".colours";
 
     void add_path(const std::string &setting, const std::string &part);
     void add_page_file(const std::string &setting);
