@@ -216,6 +216,7 @@ private:
         do_.join_images(page, document,
                         do_.script.variable(GEN_INIT, "mpage_list_prefix_par",
                                             "-delay " + set_["gif_delay"] + ' ', "mpage-list-par"));
+        do_.fit_pages(END, document);
         finish(END, document);
     }
 

@@ -121,6 +121,19 @@ void custom_format_steps::join_images(const std::string &page, const std::string
     script.line(GEN_MPAGE_ENTRY, "  __mpage_list_entry__(\"<P>\",  " + image + ", " + page + ");");
 }
 
+// The first page would cut off larger ones, and show behind smaller ones.
+void custom_format_steps::fit_pages(custom_function where, const std::string &document)
+{
+    script.line(where, custom_command("fit_pages_cmd")
+                           .program_of("image_magick_exe")
+                           .source(document)
+                           .output(document)
+                           .argument("gif:", document)
+                           .options("-set dispose background -layers trimbounds")
+                           .argument("gif:", document)
+                           .statement());
+}
+
 // ---- texts ----
 
 void custom_format_steps::write_text_file()

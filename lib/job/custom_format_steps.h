@@ -63,6 +63,7 @@ public:
     void join_images_to_pdf(const std::string &page, const std::string &document);
     void join_pdfs(const std::string &page);
     void join_images(const std::string &page, const std::string &document, const std::string &options);
+    void fit_pages(custom_function where, const std::string &document);
 
     // ---- texts ----
 

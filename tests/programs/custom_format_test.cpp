@@ -288,6 +288,14 @@ TEST_F(custom_format_export, all_pages_in_one_file)
     }
 }
 
+TEST_F(custom_format_export, animated_pages_of_all_sizes_are_whole)
+{
+    run_program({"convert", "-size", "100x200", "xc:white", "jpeg:" + (folder / "images/0000/0002")});
+    export_pages("multi_page:yes+fileformat:gif+gif_delay:150", 2);
+    EXPECT_EQ(run_program({"identify", "-format", "%wx%h %g %D %T|", result("x.gif")}),
+              "400x100 400x200+0+0 Background 150|100x200 400x200+0+0 Background 150|");
+}
+
 TEST_F(custom_format_export, documents_say_all_that_was_typed)
 {
     const char *const NAMES[] = {"title",  "author",    "description", "subject",     "keywords",
