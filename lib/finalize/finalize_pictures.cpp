@@ -15,10 +15,10 @@ struct reader_row {
     page_reader reader;
 };
 constexpr reader_row READERS[] = {
-    {"tesseract", READS_TEXT},
+    {"tesseract", READS_PLAIN},
     {"convert", READS_PICTURES},
     {"magick", READS_PICTURES},
-    {"vips", READS_PIXELS},
+    {"vips", READS_PLAIN},
 };
 
 const reader_row *reader_of(const std::string &program)
@@ -43,7 +43,7 @@ finalize_pictures::finalize_pictures(std::vector<std::string> command, const std
     // What comes first is read. The same name may follow as that of the result.
     const auto picture = std::ranges::find_if(arguments, [&](const std::string &argument) {
         return argument.starts_with(pages) ||
-               (row->reader == READS_TEXT && &argument != &arguments[0] && clv_exists(argument.c_str()));
+               (row->reader == READS_PLAIN && &argument != &arguments[0] && clv_exists(argument.c_str()));
     });
     if (picture == arguments.end())
         return;

@@ -160,6 +160,8 @@ void custom_format_steps::convert(const std::string &format, const std::string &
     // off.
     command.options("-units PixelsPerInch").argument("", from).options("-auto-orient -set density");
     command.options("%[fx:round(resolution.x*10)/10]x%[fx:round(resolution.y*10)/10]");
+    if (format == "jpeg") // which cannot be seen through; it would be black there
+        command.options("-background white -alpha remove");
     if (set["fileformat"].find("tiff") != std::string::npos)
         add_tiff_options(command);
     add_size_options(command);
@@ -200,7 +202,7 @@ void custom_format_steps::make_pyramid(const std::string &from, const std::strin
         .argument("", to);
     command.options("--layout " + set["vips_format"]);
     command.options("--suffix " + (set["vips_image_format"] == "jpeg"
-                                       ? ".jpg[Q=" + set["vips_jpeg_quality"] + ']'
+                                       ? ".jpg[background=255,Q=" + set["vips_jpeg_quality"] + ']'
                                        : ".tif"));
     script.line(P, command.statement());
 }

@@ -55,7 +55,7 @@ dots noted_dots(const std::string &info)
 
 // ---- for outside programs ----
 
-// The text recognition leaves profiles out of its documents.
+// The text recognition leaves profiles out of its documents, and many viewers do not know any.
 bool has_own_colours(const std::string &image) { return icc_matters(icc_profile_of(image)); }
 
 bool is_jpeg(int format)
@@ -111,7 +111,7 @@ bool write_jpeg(const std::string &image, const clv_img_header &page, const std:
                                           jpeg->substr(START + (is_there ? SIZE : 0))) == REPLACE_OK;
 }
 
-// Of 8 bits a sample, or of one.
+// Of 8 bits a sample, or of one; with as many dots on both sides.
 img_raster_ptr read_plain(const std::string &image, const clv_img_header &page)
 {
     const img_raster_ptr whole = img_raster_read_reduced(image, 1);
@@ -120,18 +120,13 @@ img_raster_ptr read_plain(const std::string &image, const clv_img_header &page)
     img_raster plain = *whole;
     if (page.bits == 1 && plain.samples == 1)
         plain.bits = 1;
-    return std::make_shared<img_raster>(plain);
-}
-
-// With as many dots on both sides.
-img_raster_ptr make_even(const img_raster_ptr &picture, const clv_img_header &page)
-{
-    if (!picture || page.x_dpi == page.y_dpi)
-        return picture;
+    const img_raster_ptr all = std::make_shared<img_raster>(plain);
+    if (page.x_dpi == page.y_dpi)
+        return all;
     const int dpi = std::max(page.x_dpi, page.y_dpi);
-    const double width = picture->width, height = picture->height, right = width * dpi / page.x_dpi,
+    const double width = plain.width, height = plain.height, right = width * dpi / page.x_dpi,
                  bottom = height * dpi / page.y_dpi;
-    return img_raster_rectify(picture, {{{0, 0}, {width, 0}, {width, height}, {0, height}}},
+    return img_raster_rectify(all, {{{0, 0}, {width, 0}, {width, height}, {0, height}}},
                               {{{0, 0}, {right, 0}, {right, bottom}, {0, bottom}}});
 }
 
@@ -160,7 +155,7 @@ bool page_picture_suits(const std::string &image, const std::string &info, page_
     if (own.x_dpi != page.x_dpi || own.y_dpi != page.y_dpi || own.format == IMG_TYPE_PNM_TEST)
         return false;
     // ImageMagick mirrors some TIFF pages that lie on their side, and turns no page's resolution.
-    if (own.orientation != 1 && (reader != READS_PICTURES || !is_jpeg(own.format) || own.x_dpi != own.y_dpi))
+    if (own.orientation != 1 && (reader == READS_PLAIN || !is_jpeg(own.format) || own.x_dpi != own.y_dpi))
         return false;
     if (own.format == IMG_TYPE_BMP) {
         const auto bmp = clv_bmp_open_file(image.c_str(), CLV_BMP_CHECK);
@@ -168,29 +163,25 @@ bool page_picture_suits(const std::string &image, const std::string &info, page_
         if (!bmp || bmp->file_size != std::filesystem::file_size(image, error))
             return false; // nobody else reads one with bytes behind it
     }
-    if (reader != READS_PICTURES && own.x_dpi != own.y_dpi)
-        return false;
     const bool is_tiff = own.format == IMG_TYPE_TIFF || own.format == IMG_TYPE_TIFF64;
-    return reader != READS_TEXT ||
-           (!has_own_colours(image) && !own.inks && (!is_tiff || is_readable_tiff(image)));
+    return reader == READS_PICTURES || (!has_own_colours(image) && own.x_dpi == own.y_dpi && !own.inks &&
+                                        (!is_tiff || is_readable_tiff(image)));
 }
 
 bool page_picture_write(const std::string &image, const std::string &info, page_reader reader,
                         const std::string &file)
 {
     const clv_img_header page = read_page(image, info);
-    const bool is_upright = page.orientation == 1, is_even = page.x_dpi == page.y_dpi,
-               has_place = reader == READS_PICTURES ? is_upright || is_even : is_upright && is_even;
-    if (is_jpeg(page.format) && !page.unmarked_rgb && has_place &&
-        (reader != READS_TEXT || (!page.inks && !has_own_colours(image))))
+    const bool reads_all = reader == READS_PICTURES, is_upright = page.orientation == 1,
+               is_even = page.x_dpi == page.y_dpi;
+    if (is_jpeg(page.format) && !page.unmarked_rgb &&
+        (reads_all ? is_upright || is_even : is_upright && is_even && !page.inks && !has_own_colours(image)))
         return write_jpeg(image, page, file);
-    img_raster_ptr picture = reader == READS_TEXT ? read_plain(image, page) : img_raster_read(image);
-    if (reader != READS_PICTURES)
-        picture = make_even(picture, page);
+    const img_raster_ptr picture = reads_all ? img_raster_read(image) : read_plain(image, page);
     if (!picture)
         return false;
     img_raster told = *picture;
-    told.x_dpi = reader == READS_PICTURES ? page.x_dpi : std::max(page.x_dpi, page.y_dpi);
-    told.y_dpi = reader == READS_PICTURES ? page.y_dpi : told.x_dpi;
+    told.x_dpi = reads_all ? page.x_dpi : std::max(page.x_dpi, page.y_dpi);
+    told.y_dpi = reads_all ? page.y_dpi : told.x_dpi;
     return img_raster_write(told, file);
 }

@@ -14,8 +14,9 @@ clv_img_header page_picture_header(const std::string &image, const std::string &
 // Outside programs see nothing but the image file.
 enum page_reader {
     READS_PICTURES, // ImageMagick: any kind, and with all its bits
-    READS_PIXELS,   // vips: the same, but it looks at neither orientation nor resolution
-    READS_TEXT,     // Tesseract: few kinds, and its pages have one resolution for both sides
+    // Tesseract, and vips for viewers of its pyramids: few kinds, upright, in the colours of screens, and
+    // with one resolution for both sides
+    READS_PLAIN,
 };
 // Whether such a program can read the file as it is, and knows the page's size by it.
 bool page_picture_suits(const std::string &image, const std::string &info, page_reader reader);

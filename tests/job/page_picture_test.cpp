@@ -13,11 +13,11 @@ TEST(page_picture, the_text_recognition_gets_the_colours_of_screens)
     const temp_folder folder;
     const std::string image = folder / "camera.jpg", copy = folder / "copy", profile = swapping_profile();
     write_jpeg(image, {}, {.profile = icc_srgb()});
-    EXPECT_TRUE(page_picture_suits(image, "", READS_TEXT));
+    EXPECT_TRUE(page_picture_suits(image, "", READS_PLAIN));
     write_jpeg(image, {}, {.profile = profile});
     EXPECT_TRUE(page_picture_suits(image, "", READS_PICTURES));
-    EXPECT_FALSE(page_picture_suits(image, "", READS_TEXT));
-    ASSERT_TRUE(page_picture_write(image, "", READS_TEXT, copy));
+    EXPECT_FALSE(page_picture_suits(image, "", READS_PLAIN));
+    ASSERT_TRUE(page_picture_write(image, "", READS_PLAIN, copy));
     EXPECT_TRUE(icc_profile_of(copy).empty());
     const auto seen = clv_load_image(image.c_str()).image, given = clv_load_image(copy.c_str()).image;
     ASSERT_TRUE(seen && given);

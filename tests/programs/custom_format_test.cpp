@@ -288,6 +288,18 @@ TEST_F(custom_format_export, all_pages_in_one_file)
     }
 }
 
+TEST_F(custom_format_export, what_shines_through_is_white_paper)
+{
+    run_program({"convert", "-size", "90x40", "xc:#00000000", "png:" + (folder / "images/0000/0001")});
+    for (const std::string format : {"jpeg", "vips+vips_image_format:jpeg"}) {
+        export_pages("fileformat:" + format, 1);
+        EXPECT_EQ(run_program({"convert", result(format == "jpeg" ? "x.jpg" : "x_files/0/0_0.jpg"), "-format",
+                               "%[fx:p.r+p.g+p.b]", "info:"}),
+                  "3")
+            << format;
+    }
+}
+
 TEST_F(custom_format_export, animated_pages_of_all_sizes_are_whole)
 {
     run_program({"convert", "-size", "100x200", "xc:white", "jpeg:" + (folder / "images/0000/0002")});
