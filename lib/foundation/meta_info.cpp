@@ -11,11 +11,26 @@
 namespace
 {
 
+// Empty: it names no moment.
+std::string pdf_date(const std::string &xmp_date)
+{
+    const std::unique_ptr<GDateTime, decltype(&g_date_time_unref)> moment(
+        g_date_time_new_from_iso8601(xmp_date.c_str(), nullptr), g_date_time_unref);
+    return moment ? pdfassemble_date(g_date_time_to_unix(moment.get())) : "";
+}
+
 constexpr struct {
     const char *element, *item;
+    std::string (*change)(const std::string &value) = nullptr;
 } ROWS[] = {
-    {"dc:title", "Title"},        {"dc:creator", "Author"},       {"dc:description", "Subject"},
-    {"pdf:Keywords", "Keywords"}, {"xmp:CreatorTool", "Creator"}, {"pdf:Producer", "Producer"},
+    {"dc:title", "Title"},
+    {"dc:creator", "Author"},
+    {"dc:description", "Subject"},
+    {"pdf:Keywords", "Keywords"},
+    {"xmp:CreatorTool", "Creator"},
+    {"pdf:Producer", "Producer"},
+    {"xmp:CreateDate", "CreationDate", pdf_date},
+    {"xmp:ModifyDate", "ModDate", pdf_date},
 };
 
 struct found {
@@ -63,7 +78,10 @@ std::vector<meta_item> meta_info_of(const std::string &xmp_packet)
         return {};
     std::vector<meta_item> items;
     for (const auto &row : ROWS)
-        if (const auto its = all.said.find(row.element); its != all.said.end() && its->second.size() == 1)
-            items.push_back({row.item, its->second[0], META_INFO, META_TO_INFO});
+        if (const auto its = all.said.find(row.element); its != all.said.end() && its->second.size() == 1) {
+            const std::string value = row.change ? row.change(its->second[0]) : its->second[0];
+            if (!value.empty())
+                items.push_back({row.item, value, META_INFO, META_TO_INFO});
+        }
     return items;
 }

@@ -370,7 +370,9 @@ TEST_F(pdfassemble_program, a_jobs_pages_and_metadata_are_found_in_its_folders)
     write_jpeg(folder / "job/images/0000/0001", PAGE);
     write_jpeg(folder / "job/images/0000/0002", PAGE);
     write_jpeg(folder / "tmp/recover/0000/0002", {.width = 300, .height = 300});
-    folder.file("tmp/info/multi-page.xmp", "<?xpacket begin=''?> job <?xpacket end='w'?>");
+    folder.file("tmp/info/multi-page.xmp",
+                "<?xpacket begin=''?><x> job <xmp:CreateDate>2027-01-03T14:22:49.00Z</xmp:CreateDate>"
+                "<xmp:ModifyDate>2027</xmp:ModifyDate></x><?xpacket end='w'?>");
     const words arguments = {"-images",
                              "images",
                              "-special",
@@ -405,6 +407,9 @@ TEST_F(pdfassemble_program, a_jobs_pages_and_metadata_are_found_in_its_folders)
     run({"pdfinfo", "-l", "2", "out/deep/o.pdf"});
     EXPECT_THAT(log, HasSubstr("Page    1 size:  36 x 18 pts"));
     EXPECT_THAT(log, HasSubstr("Page    2 size:  108 x 108 pts"));
+    EXPECT_THAT(log, Not(HasSubstr("ModDate")));
+    run({"pdfinfo", "-isodates", "out/deep/o.pdf"});
+    EXPECT_THAT(log, HasSubstr("CreationDate:    2027-01-03T14:22:49Z\n"));
     run({"pdfinfo", "-meta", "out/deep/o.pdf"});
     EXPECT_THAT(log, HasSubstr("> job <"));
 
