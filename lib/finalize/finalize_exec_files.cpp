@@ -292,7 +292,7 @@ int run::delete_file(finalize_command &command)
     const finalize_maker maker = finalize_maker_of(file, own);
     const bool is_new =
         !gives_up_capture_ && !journal_.has_used(file) && finalize_request_is_older(job_, file);
-    const bool stays = maker == MAKER_THIS || maker == MAKER_ANOTHER || is_new;
+    const bool stays = maker == MAKER_THIS || maker == MAKER_ANOTHER || is_new || journal_.is_own(file);
     if (clv_is_dir(file.c_str()) ? stays || maker == MAKER_UNKNOWN : stays && is_for_user(file))
         return log_done("a job has made and keeps", file);
     if (maker == MAKER_NAMED && keeps_earlier())

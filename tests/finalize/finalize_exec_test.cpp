@@ -32,12 +32,15 @@ using testing::HasSubstr;
 using testing::Not;
 
 static bool ends_at_mark = false; // this process, as if it were killed
+static int mark_fails = 0;        // the errno
 
 extern "C" int setxattr(const char *path, const char *name, const void *value, size_t size,
                         int flags) noexcept
 {
     if (ends_at_mark)
         _exit(0);
+    if (mark_fails)
+        return errno = mark_fails, -1;
     return static_cast<int>(syscall(SYS_setxattr, path, name, value, size, flags));
 }
 
@@ -722,6 +725,19 @@ TEST_F(finalize_exec_test, a_new_file_stays_when_its_old_name_leads_to_it)
     own("o/x");
     write_request("int Asked " + std::to_string(time(nullptr) - 1));
     EXPECT_EQ(run("copy \"@/in\" \"@/o/x\" delete_file \"@/before/x\" eof"), 0) << log();
+    EXPECT_EQ(text("o/x"), "page");
+}
+
+// Such as a disk whose server lets nobody write attributes.
+TEST_F(finalize_exec_test, a_new_file_that_could_not_be_marked_stays_in_the_place_of_an_earlier_one)
+{
+    folder.file("in", "page");
+    own("o/x");
+    write_request("int Asked " + std::to_string(time(nullptr) - 1));
+    commands("copy \"@/in\" \"@/o/x\" delete_file \"@/o/x\" eof");
+    mark_fails = EPERM;
+    EXPECT_EQ(run(), 0) << log();
+    mark_fails = 0;
     EXPECT_EQ(text("o/x"), "page");
 }
 
