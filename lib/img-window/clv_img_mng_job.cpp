@@ -306,7 +306,7 @@ void clv_img_mng::take_mask(int slot)
     for (view_place &place : views)
         if (clv_img_view_get_shown(place.page).slot == slot) {
             GtkWidget *const view = clv_img_view_get_view(place.page);
-            place.in_job = img_page_get_mask(*store, slot, 0).value_or("");
+            place.in_job = img_page_get_mask(*store, slot, store->entry(slot)).value_or("");
             clv_view_set_save_str(view, place.in_job.c_str(), true);
             place.mask = tool_gen_page_str(clv_view_get_tool_root(view));
         }

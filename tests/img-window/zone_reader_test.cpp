@@ -8,6 +8,7 @@
 #include "script/signal_call.h"
 #include "view/clv_view.h"
 
+#include <set>
 #include <thread>
 
 using testing::ElementsAre;
@@ -152,6 +153,26 @@ TEST_F(zone_reader_pages, zones_that_were_not_read_are_read_when_the_job_is_open
     reader.go_on();
     EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
     EXPECT_TRUE(wait_until([this] { return store() && value_of(8) == "letter" && value_of(9) == "letter"; }));
+}
+
+TEST_F(zone_reader_pages, zones_lie_where_they_were_turned_to_when_their_job_is_opened_again)
+{
+    const slow_reader reader;
+    read_from_new_pages("ocr");
+    scan({""});
+    EXPECT_TRUE(wait_until([this] { return at() == 8 && !clv_img_mng_views_busy(manager); }));
+    EXPECT_EQ(kvn_script_signal_send("signal-img-mng-set-tool", "tool=rot90"), 0);
+    EXPECT_TRUE(wait_until([this] { return store()->entry(8).version == 1; }));
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, nullptr)); // as a kill leaves it
+    EXPECT_TRUE(clv_img_mng_set_capture_path(manager, (folder / "job").c_str()));
+    EXPECT_TRUE(wait_until([this] { return page_of(8) && !clv_img_mng_views_busy(manager); }));
+    reader.go_on();
+    std::set<std::string> shown;
+    EXPECT_TRUE(wait_until([&] {
+        shown.insert(clv_view_get_save_str(clv_img_view_get_view(page_of(8))));
+        return value_of(8) == "letter";
+    }));
+    EXPECT_THAT(shown, ElementsAre(img_page_get_mask(*store(), 8, 1)));
 }
 
 TEST_F(zone_reader_pages, zones_that_were_not_read_are_read_without_a_window_too)
