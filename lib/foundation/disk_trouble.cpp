@@ -66,11 +66,13 @@ static std::set<std::filesystem::path> places_of_disks(const char *table)
 std::string disk_missing(const std::string &folder, const char *table)
 {
     const std::set<std::filesystem::path> mounted = places_of_disks("/proc/self/mounts");
+    std::error_code unknown;
+    const std::filesystem::path wanted =
+        std::filesystem::weakly_canonical(folder, unknown); // links may lead there
     for (const std::filesystem::path &named : places_of_disks(table)) {
         std::error_code none; // such as the place of a swap disk
         const std::filesystem::path place = std::filesystem::canonical(named, none);
-        const bool is_above =
-            !none && std::ranges::mismatch(place, std::filesystem::path(folder)).in1 == place.end();
+        const bool is_above = !none && std::ranges::mismatch(place, wanted).in1 == place.end();
         if (is_above && !mounted.contains(place) && std::filesystem::is_empty(place, none))
             return clv_strdup_printf(unreachable(), clv_str_valid(named.string()).c_str());
     }

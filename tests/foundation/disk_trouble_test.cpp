@@ -16,6 +16,8 @@ TEST(disk_trouble, a_disk_that_belongs_there_and_is_not_mounted_is_missing)
                                  folder / "used nfs defaults 0 0\n");
     EXPECT_NE(disk_missing(folder / "the server/scans/2027/Deeds", table.c_str()).find("the server/scans "),
               std::string::npos);
+    std::filesystem::create_symlink(folder / "the server", folder / "scans of all");
+    EXPECT_NE(disk_missing(folder / "scans of all/scans/2027", table.c_str()), "");
     for (const std::string &there :
          {folder / "server", folder / "the server", folder / "used/scans", std::string("/proc/self")})
         EXPECT_EQ(disk_missing(there, table.c_str()), "");
