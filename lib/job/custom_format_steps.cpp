@@ -173,14 +173,14 @@ void custom_format_steps::convert(const std::string &format, const std::string &
         command.options("-sampling-factor " +
                         (set["chroma_subsampling"] == "off" ? "4:4:4" : set["chroma_subsampling"]));
     if (adds_colours)
-        command.options("-colorspace sRGB"); // grey pages take none
+        command.options("-set option:korvane:depth %[fx:z<8?8:z] -colorspace sRGB"); // grey pages take none
     add_texts(command);
     if (set["watermark"] != "off")
         command.argument("", "job_files_path", '/' + set["watermark"])
             .options("-compose dissolve -define compose:args=" + set["watermark_opacity"] + " -gravity " +
                      set["watermark_gravity"] + " -composite");
     if (adds_colours) // black and white pages have one bit for each; what is still grey is written as grey
-        command.options("-depth 8 -type Optimize");
+        command.options("-set depth %[korvane:depth] -type Optimize");
     // ImageMagick writes neither profile nor resolution into JPEG 2000 files. A PNG file has both, and takes
     // only a profile that suits the picture.
     if (set["fileformat"] == "jpeg2000")

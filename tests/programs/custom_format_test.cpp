@@ -154,9 +154,14 @@ TEST_F(custom_format_export, texts_from_the_page_stay_texts)
 
 TEST_F(custom_format_export, texts_leave_the_page_its_depth_and_no_transparency)
 {
-    for (const std::string text : {"insert_text", "append_text"}) {
-        export_pages("fileformat:tiff+" + text + ":on+" + text + "_text:Deeds", 1);
-        EXPECT_EQ(run_program({"identify", "-format", "%z %A", result("x.tif")}), "8 False") << text;
+    for (const std::string depth : {"8", "16"}) {
+        run_program({"convert", "-size", "400x100", "gradient:", "-depth", depth,
+                     "tiff:" + (folder / "images/0000/0001")});
+        for (const std::string text : {"insert_text", "append_text"}) {
+            export_pages("fileformat:tiff+" + text + ":on+" + text + "_text:Deeds", 1);
+            EXPECT_EQ(run_program({"identify", "-format", "%z %A", result("x.tif")}), depth + " False")
+                << text;
+        }
     }
 }
 
