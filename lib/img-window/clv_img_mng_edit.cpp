@@ -43,7 +43,7 @@ int clv_img_mng::search(img_search_kind kind, img_search_way way)
         return 0;
     const int from = anew        ? back ? count() + 1 : 0
                      : is_script ? found
-                                 : img_position_of(*store, where->chosen(), position);
+                                 : file_list_position(*store->list, where->chosen());
     const int match = img_search(*store, kind, from, back);
     if (is_script)
         found = match;
@@ -139,9 +139,9 @@ bool clv_img_mng::bring_back(int side)
 
 void clv_img_mng::mark_page(const img_shown &page, bool on, bool run)
 {
-    const auto mark = [=, slot = page.slot, at = page.position](const std::shared_ptr<img_store> &job,
-                                                                const img_edit_wait &wait) {
-        return run ? img_mng_mark_pages(job, 0, img_position_of(*job, slot, at), on, wait)
+    const auto mark = [=, slot = page.slot](const std::shared_ptr<img_store> &job,
+                                            const img_edit_wait &wait) {
+        return run ? img_mng_mark_pages(job, 0, file_list_position(*job->list, slot), on, wait)
                    : img_mng_mark(job, slot, on, wait);
     };
     const auto show = [this](int error) {
@@ -232,7 +232,7 @@ int clv_img_mng::take_back(bool all)
         tell_list();
     if (!stay.empty()) {
         std::ranges::transform(stay, stay.begin(),
-                               [this](int part) { return img_position_of(*store, part, 1); });
+                               [this](int part) { return file_list_position(*store->list, part); });
         tell_info(clv_strdup_printf(lang_get_string_fmt("img_mng",
                                                         "These pages were cut out of this one, and stay, "
                                                         "since somebody has worked on them: %s"),

@@ -291,7 +291,7 @@ bool clv_img_mng::show_page(int slot, const std::function<void()> &turn)
     store_edits();
     const auto read = [this](int wanted) {
         // Its number changes with the pages before it. When it has gone, the one in its place is shown.
-        const int there = store && !is_loading ? img_position_of(*store, wanted, position) : 0;
+        const int there = store && !is_loading ? file_list_position(*store->list, wanted) : 0;
         position = there ? there : img_position_near(position, count());
         const img_block block = img_block_of(position, static_cast<int>(views.size()));
         std::vector<img_shown> next(views.size());

@@ -188,7 +188,7 @@ int go_to_image(clv_img_mng &self, const script_signal_call &call)
     int wanted = ASK;
     call.read({msg_request::integer("pos", wanted, ASK)});
     if (const auto *const entry = call.record.get<img_select_entry>(); entry && self.store)
-        wanted = img_position_of(*self.store, entry->list_pos, entry->image_pos);
+        wanted = file_list_position(*self.store->list, entry->list_pos);
     else if (wanted == ASK && self.count() > 0)
         wanted =
             clv_hotkey_misc_get_integer(self.self, lang_get_string("hotkey", "Please enter image position"),
@@ -210,7 +210,7 @@ int move_list(clv_img_mng &self, const script_signal_call &call)
     const std::shared_ptr<img_store> job = self.store;
     const int beside = wanted->front().list_pos;
     bool before = false;
-    if (img_position_of(*job, beside, 0) == 1) {
+    if (file_list_position(*job->list, beside) == 1) {
         if (!self.ask_side(before))
             return SIGNAL_GIVEN_UP;
         if (self.store != job || self.refuses())

@@ -12,10 +12,9 @@
 std::string zone_reader::positions_of(const std::set<int> &slots) const
 {
     std::vector<int> positions;
-    int near = 0;
     for (const int slot : slots)
-        if ((near = img_position_of(*manager_.store, slot, near + 1)))
-            positions.push_back(near);
+        if (const int position = file_list_position(*manager_.store->list, slot))
+            positions.push_back(position);
     return img_positions_text(positions);
 }
 
@@ -137,13 +136,12 @@ void zone_reader::store(const page_zones &page)
     if (!write_forms_of(page.slot))
         return;
     const std::shared_ptr<img_store> job = manager_.store;
-    const int found_at = img_position_of(*job, page.slot, last_position_ + 1);
+    const int found_at = file_list_position(*job->list, page.slot);
     if (!found_at || !page.since) { // deleted, or it was when its turn came: it may come back, or be back
         awaited_.erase(page.slot);
         await(page.slot);
         return;
     }
-    last_position_ = found_at;
     tell(page.zones, page.slot);
     if (img_zones_take(*job, *manager_.names, found_at, page.slot, page.since, after_scan_results(page.zones),
                        after_scan_failed(page.zones)) != 0)
@@ -253,5 +251,4 @@ void zone_reader::close()
     were_read_.clear();
     empty_.clear();
     knows_all_ = false;
-    last_position_ = 0;
 }

@@ -53,7 +53,6 @@ private:
     std::optional<running> finishing_; // as long as there are such pages
     std::set<int> were_read_;          // whose flag still says otherwise
     bool knows_all_ = false;           // no others are unread
-    int last_position_ = 0;            // of the last one that was read
     std::set<int> empty_;              // see empty_pages
     bool is_awaited_ = false;          // by the user, in finish()
     worker worker_;                    // the last member: it ends before the others

@@ -5,22 +5,6 @@
 
 #include <cstdlib>
 
-int img_position_of(const img_store &store, int slot, int near)
-{
-    file_list &list = *store.list;
-    const int pages = file_list_used(list);
-    if (slot <= 0)
-        return 0;
-    if (slot == file_list_last(list))
-        return pages;
-    near = img_position_near(near, pages);
-    for (int far = 0; far < pages; ++far)
-        for (const int position : {near + far, near - far})
-            if (position >= 1 && position <= pages && file_list_nth(list, position) == slot)
-                return position;
-    return 0;
-}
-
 int img_next_older(file_list &list, int slot, int changes)
 {
     do

@@ -25,10 +25,6 @@ constexpr int img_position_near(int position, int pages)
     return std::clamp(position, 1, std::max(pages, 1));
 }
 
-// Of the page in this slot; 0: it is not in the list. It is looked for at the end, then ever further from
-// `near`.
-int img_position_of(const img_store &store, int slot, int near);
-
 // The next page of the list whose picture was there after so many changes of the job (trans_count), or 0.
 int img_next_older(file_list &list, int slot, int changes);
 

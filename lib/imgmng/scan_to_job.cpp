@@ -129,8 +129,7 @@ private:
     bool find_place_holder()
     {
         const img_store &store = *target_.store;
-        const int from =
-            position_ ? img_position_of(store, current_.slot, position_) : 0; // others may delete
+        const int from = position_ ? file_list_position(*store.list, current_.slot) : 0; // others may delete
         position_ = img_search(store, SEARCH_PLACE_HOLDER, from);
         const int slot = position_ ? file_list_nth(*store.list, position_) : 0;
         if (slot > 0) // until the sheet comes somebody else may fill it

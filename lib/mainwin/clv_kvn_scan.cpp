@@ -194,12 +194,11 @@ int clv_kvn::scan(const scan_order &order)
 
     save_settings();
     const scan_request request = request_of(order, where);
-    progress.begin(
-        {.sheets = order.is_batch && order.count < scan_order().count ? order.count : 0,
-         .place = order.fills_place_holders
-                      ? lang_get_string("scan_status", "Into the placeholders")
-                      : scan_place_text(*store, where, clv_img_mng_get_image_pos(img_mng), order.is_batch),
-         .broke_off = broke_off_at});
+    progress.begin({.sheets = order.is_batch && order.count < scan_order().count ? order.count : 0,
+                    .place = order.fills_place_holders
+                                 ? lang_get_string("scan_status", "Into the placeholders")
+                                 : scan_place_text(*store, where, order.is_batch),
+                    .broke_off = broke_off_at});
     const auto next = [](int &once, int otherwise) {
         const int seconds = std::exchange(once, 0);
         return seconds ? seconds : otherwise;
@@ -248,9 +247,8 @@ const char *clv_kvn::why_no_scan() const
 void clv_kvn::tell_next() const
 {
     const auto store = clv_img_mng_get_store(img_mng);
-    std::string next = mode == KVN_MODE_SCAN && store ? scan_next_text(*store, clv_img_mng_get_place(img_mng),
-                                                                       clv_img_mng_get_image_pos(img_mng))
-                                                      : "";
+    std::string next =
+        mode == KVN_MODE_SCAN && store ? scan_next_text(*store, clv_img_mng_get_place(img_mng)) : "";
     if (next.empty() && !clv_img_mng_images_avail(img_mng))
         next = taken_over.text();
     if (is_rescan) // who has forgotten it would miss the sheets that follow
@@ -290,7 +288,7 @@ void clv_kvn::scan_ended(const scan_to_job_result &result)
     set_pause(0);
     tell(nullptr, CLV_STATUS_ANIMATE_OFF);
     const int last = was_stopped && end == SCAN_TO_JOB_DONE && result.pages > 0
-                         ? img_position_of(*store, result.last_slot, 0)
+                         ? file_list_position(*store->list, result.last_slot)
                          : 0;
     if (last) // whoever goes on compares it with the sheet in his hand
         tell(clv_strdup_printf(

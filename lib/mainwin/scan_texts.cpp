@@ -8,9 +8,9 @@
 #include <algorithm>
 #include <utility>
 
-std::string scan_place_text(const img_store &store, const img_place &where, int shown, bool is_batch)
+std::string scan_place_text(const img_store &store, const img_place &where, bool is_batch)
 {
-    const int position = img_position_of(store, where.slot, shown);
+    const int position = file_list_position(*store.list, where.slot);
     if (!position || (where.mode != PUT_INSERT && where.mode != PUT_REPLACE))
         return "";
     const char *const text = where.mode == PUT_INSERT
@@ -21,11 +21,11 @@ std::string scan_place_text(const img_store &store, const img_place &where, int 
     return clv_strdup_printf(text, position);
 }
 
-std::string scan_next_text(const img_store &store, const img_place &next, int shown)
+std::string scan_next_text(const img_store &store, const img_place &next)
 {
     if (next.mode != PUT_INSERT && next.mode != PUT_REPLACE)
         return "";
-    const int position = img_position_of(store, next.slot, shown);
+    const int position = file_list_position(*store.list, next.slot);
     if (!position)
         return lang_get_string("scan_status", "The next scan goes to the end");
     const bool is_of_sheet = scan_to_job_is_of_sheet(store, next.slot);

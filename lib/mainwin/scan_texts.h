@@ -10,10 +10,9 @@
 
 // What the main window tells of its scans, in words.
 
-// Where the pages of this one go; empty: to the end, as usual. `shown`: the position of the page on show.
-std::string scan_place_text(const img_store &store, const img_place &where, int shown, bool is_batch);
-std::string scan_next_text(const img_store &store, const img_place &next,
-                           int shown); // the same of the next one
+// Where the pages of this one go; empty: to the end, as usual.
+std::string scan_place_text(const img_store &store, const img_place &where, bool is_batch);
+std::string scan_next_text(const img_store &store, const img_place &next); // the same of the next one
 const char *scan_broken_off_text();
 const char *scan_refused_text(); // a second one was asked for
 

@@ -97,7 +97,8 @@ std::string page_drawing_apply(const std::string &capture, const std::vector<int
         if (result.error == VIRTUAL_RESCAN_ERR_STOPPED)
             return lang_get_string("img_mng", "What is drawn was not applied to all pages.");
         if (result.error != VIRTUAL_RESCAN_OK)
-            return finalize_at_page(img_position_of(*opened.store, slots[done], 1), result.reason.c_str());
+            return finalize_at_page(file_list_position(*opened.store->list, slots[done]),
+                                    result.reason.c_str());
     }
     // The parts of a page get index values, too: the way to the last page makes them.
     file_list_nth(*opened.store->list, file_list_used(*opened.store->list));

@@ -77,8 +77,8 @@ std::string page_zones_finish(const std::string &capture, const std::stop_token 
             stop);
         if (stop.stop_requested())
             return lang_get_string("img_mng", "Not all pages have been read.");
-        for (int position = 0; const page_zones &page : read) {
-            position = img_position_of(job, page.slot, position + 1);
+        for (const page_zones &page : read) {
+            const int position = file_list_position(*job.list, page.slot);
             if (position && page.since &&
                 img_zones_take(job, names, position, page.slot, page.since, after_scan_results(page.zones),
                                after_scan_failed(page.zones)))

@@ -387,6 +387,18 @@ int file_list_nth(file_list &list, int n)
     return search("file_list_nth", list, n);
 }
 
+int file_list_position(file_list &list, int slot)
+{
+    return attempt("file_list_position", list, 0, [&](list_operation &op) {
+        if (!op.living(slot))
+            return 0;
+        op.check_order();
+        if (!list.order.find(slot))
+            find_positions(op, static_cast<size_t>(std::min(op.head.used, op.head.count)));
+        return static_cast<int>(list.order.find(slot));
+    });
+}
+
 int file_list_calc_nth(file_list &list) { return search("file_list_calc_nth", list, {}); }
 
 void file_list_set_nth_func(file_list &list, file_list_nth_func function, std::function<void()> passed)

@@ -114,6 +114,8 @@ bool file_list_set_head_version(file_list &list, int version);
 // The slot of the n-th entry; 0 when there are fewer, -1 when the file cannot be read. Positions found once
 // are remembered, and the next search goes on from there.
 int file_list_nth(file_list &list, int n);
+// The position of the entry in this slot, without a call for those before it; 0: it is not in the list.
+int file_list_position(file_list &list, int slot);
 // Finds all positions anew. The slot of the last entry.
 int file_list_calc_nth(file_list &list);
 // Called for every entry that a search for a position passes, in list order; once for each, until something

@@ -82,8 +82,8 @@ TEST_F(pages, are_found_by_what_they_are)
             << each.kind << ' ' << each.from << ' ' << each.back;
 
     ASSERT_EQ(img_mng_move(store, {7}, 1, true), 0);
-    EXPECT_EQ(img_position_of(*store, 7, 5), 1);
-    EXPECT_EQ(img_position_of(*store, 8, 5), 0);
+    EXPECT_EQ(file_list_position(*store->list, 7), 1);
+    EXPECT_EQ(file_list_position(*store->list, 8), 0);
 }
 
 TEST_F(pages, tell_all_that_they_show)
