@@ -99,9 +99,11 @@ void clv_img_nav::paint() const
     gdk_cairo_set_source_color(cairo, &style->base[GTK_STATE_NORMAL]);
     cairo_paint(cairo);
     const int height = row_height();
-    int at = first_position(), slot = store ? file_list_nth(*store->list, at) : 0;
-    for (int y = 0; y < place.height && slot > 0; y += height) {
-        const img_list_entry page = store->entry(slot);
+    const int rows = (place.height + height - 1) / height;
+    int at = first_position(), y = 0;
+    const auto pages = store ? file_list_get_data_of(*store->list, at, rows) : std::vector<std::string>();
+    for (const std::string &data : pages) {
+        const auto page = img_list_record<img_list_entry>(data);
         const GtkStateType state = at == position ? GTK_STATE_SELECTED : GTK_STATE_NORMAL;
         const int x = is_first_of_sheet(page) ? 2 : INDENT;
         gdk_cairo_set_source_color(cairo, &style->base[state]);
@@ -112,7 +114,7 @@ void clv_img_nav::paint() const
         gdk_cairo_set_source_color(cairo, &style->text[state]);
         cairo_move_to(cairo, x, y);
         pango_cairo_show_layout(cairo, layout);
-        slot = file_list_next(*store->list, slot);
+        y += height;
         ++at;
     }
     cairo_destroy(cairo);

@@ -307,6 +307,17 @@ std::string file_list_get_data(file_list &list, int slot)
                    [&](list_operation &op) { return op.data(op.entry(slot)); });
 }
 
+std::vector<std::string> file_list_get_data_of(file_list &list, int position, int count)
+{
+    const int first = file_list_nth(list, position);
+    return attempt("file_list_get_data_of", list, std::vector<std::string>(), [&](list_operation &op) {
+        std::vector<std::string> all;
+        for (auto entry = op.living(first); entry && count > 0; entry = op.living(entry->next), --count)
+            all.push_back(op.data(*entry));
+        return all;
+    });
+}
+
 int file_list_set_data(file_list &list, int slot, std::string_view data)
 {
     return attempt("file_list_set_data", list, 0, [&](list_operation &op) {

@@ -97,6 +97,8 @@ int file_list_stood_behind(file_list &list, int slot);
 
 // The data of an entry; empty when there is none, or no such entry.
 std::string file_list_get_data(file_list &list, int slot);
+// Of so many entries from this position on, in one look at the file; fewer at the end.
+std::vector<std::string> file_list_get_data_of(file_list &list, int position, int count);
 // Writes over the start of an entry's data; its size stays. The bytes written; 0 on errors.
 int file_list_set_data(file_list &list, int slot, std::string_view data);
 // The same for many slots, in a fraction of the time: all of them, or false and none.

@@ -105,6 +105,13 @@ TEST(file_list, thousands_of_random_changes_leave_what_they_should)
                 old.replace(0, data.size(), data.substr(0, old.size()));
             }
             // Positions known from before a change.
+            if (!now.order.empty()) {
+                const size_t at = random() % now.order.size();
+                ASSERT_EQ(file_list_position(*list, now.order[at]), static_cast<int>(at + 1));
+                const auto two = file_list_get_data_of(*list, static_cast<int>(at + 1), 2);
+                ASSERT_EQ(two.size(), std::min<size_t>(2, now.order.size() - at));
+                ASSERT_EQ(two.back(), now.data[now.order[at + two.size() - 1]]);
+            }
             const int position = up_to(now.order.size());
             ASSERT_EQ(file_list_nth(*list, position),
                       position ? now.order[static_cast<size_t>(position) - 1] : 0);
@@ -336,7 +343,9 @@ TEST(file_list, positions_hold_whatever_another_handle_does)
         const size_t position = 1 + random() % order.size();
         for (file_list *each : {first.get(), second.get()}) {
             file_list_first(*each); // reads the file, which the last position known does not need
+            ASSERT_EQ(file_list_position(*each, order[position - 1]), static_cast<int>(position)) << round;
             ASSERT_EQ(file_list_nth(*each, static_cast<int>(position)), order[position - 1]) << round;
+            ASSERT_EQ(file_list_position(*each, 10000), 0);
         }
         for (size_t i = 0; counts && i < position; ++i)
             ASSERT_EQ(value[order[i]], static_cast<int>(i + 1)) << round;
