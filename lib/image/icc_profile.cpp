@@ -101,6 +101,12 @@ transform_ptr to_screen(std::string_view bytes, int samples)
 
 int icc_samples(std::string_view profile) { return profile.empty() ? 0 : samples_of(open(profile).get()); }
 
+bool icc_is_of_scanner(std::string_view profile)
+{
+    const profile_ptr opened = open(profile);
+    return opened && cmsGetDeviceClass(opened.get()) == cmsSigInputClass;
+}
+
 double icc_version(std::string_view profile)
 {
     const profile_ptr opened = open(profile);

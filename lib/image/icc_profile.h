@@ -12,6 +12,9 @@
 // How many samples a pixel has that it is for: 1 grey, 3 red, green and blue, 4 inks. 0: damaged, or for
 // others.
 int icc_samples(std::string_view profile);
+// It tells what colours a scanner or a camera has seen. Many of these are of no use for other pictures: nobody
+// can convert to them.
+bool icc_is_of_scanner(std::string_view profile);
 // The version of the standard that it follows. PDF/A-1 knows none from 3 on.
 double icc_version(std::string_view profile);
 

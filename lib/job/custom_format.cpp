@@ -1,7 +1,10 @@
 #include "job/custom_format.h"
 
+#include "foundation/clv_file.h"
+#include "foundation/clv_path.h"
 #include "foundation/lang.h"
 #include "foundation/log.h"
+#include "image/icc_profile.h"
 #include "job/custom_format_steps.h"
 #include "parameters/drx_par_str.h"
 #include "platform/replace_file.h"
@@ -61,6 +64,9 @@ public:
         // Of pages scanned as PDF, "image_src" is that file, which nothing here reads: their picture lies
         // beside.
         file_.image_src = set_["image_src"] == "image_src" ? "image_src_org" : set_["image_src"];
+        if (do_.has_profile())
+            do_.profile_is_of_scanner = icc_is_of_scanner(
+                clv_read_file(gen_path({request.job_path, set_["profile"]}).c_str()).value_or(""));
     }
 
     std::string text()

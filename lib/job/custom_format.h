@@ -12,6 +12,7 @@ struct custom_format_request {
     custom_intermediates sources = {};     // the intermediate formats of the job
     const char *image_file_name = nullptr; // in place of the setting; null: that
     bool copy = false;                     // its label says so
+    std::string job_path = {};             // has its colour profile
 };
 
 // The text of the file. The prefix must be a name of the naming language.

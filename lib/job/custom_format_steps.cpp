@@ -166,7 +166,8 @@ void custom_format_steps::convert(const std::string &format, const std::string &
         add_tiff_options(command);
     add_size_options(command);
     if (has_profile()) // pages that have one are converted to it
-        command.options("+profile !icc,* -profile").argument("", "job_files_path", '/' + set["profile"]);
+        command.options(profile_is_of_scanner ? "+profile * -profile" : "+profile !icc,* -profile")
+            .argument("", "job_files_path", '/' + set["profile"]);
     if (set["fileformat"] == "jpeg" || set["fileformat"] == "jpeg2000")
         command.options("-quality " + set["jpeg_quality"]);
     if (set["fileformat"] == "jpeg") // without a word ImageMagick leaves out colours

@@ -27,6 +27,7 @@ public:
     {
         return set["profile"] != "off" && set["fileformat"] != "pdf" && set["fileformat"] != "intermediate";
     }
+    bool profile_is_of_scanner = false; // it takes the place of what a page says of its colours
     void convert(const std::string &format, const std::string &from, const std::string &to);
     void make_pyramid(const std::string &from, const std::string &to);
     void recognise_text(const std::string &from);

@@ -188,6 +188,7 @@ private:
         request.prefix = format.prefix;
         request.sources = intermediates_;
         request.image_file_name = format.name.c_str();
+        request.job_path = files_.job_path;
         uses_image_path_ |= custom_settings(request.settings, intermediates_).yes("use_image_path");
         clv_index_list_read(list_, *kvn_cfg_from_mem(custom_format_create(request)), "FunctionList");
     }

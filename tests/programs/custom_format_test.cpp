@@ -192,6 +192,8 @@ TEST_F(custom_format_export, profiles_show_the_colours_of_the_page)
     const std::string screen = folder.file("files/screen.icc", icc_srgb()),
                       swapping = folder.file("files/swapping.icc", swapping_profile()), as_sent = "814",
                       swapped = "418";
+    for (const std::string of_job : {"", "files/"})
+        folder.file(of_job + "scanner.icc", swapping_profile().replace(12, 4, "scnr"));
     const struct {
         words own;
         std::string chosen, seen;
@@ -200,6 +202,7 @@ TEST_F(custom_format_export, profiles_show_the_colours_of_the_page)
         {{}, "swapping.icc", swapped}, // that of the scanner, which sends none
         {{"-profile", swapping}, "off", swapped},
         {{"-profile", swapping}, "screen.icc", swapped},
+        {{"-profile", screen}, "scanner.icc", swapped}, // to which most programs cannot convert a picture
     };
     for (const auto &[own, chosen, seen] : cases) {
         words command = {"convert", "-size", "90x40", "xc:rgb(85%,15%,45%)"};
