@@ -246,9 +246,12 @@ GtkWidget *clv_img_mng::build_page(int number)
             where->work(IS_AT_WORK);
         return false;
     });
-    tool_root_listen(clv_view_get_tool_root(view), self, [this](tool_event event, const tool *which) {
-        if (which && event != TOOL_SELECTED && store && !is_refreshing)
-            store_soon();
+    tool_root_listen(clv_view_get_tool_root(view), self, [this, page](tool_event event, const tool *which) {
+        if (!which || event == TOOL_SELECTED || !store || is_refreshing)
+            return;
+        for (view_place &place : views)
+            place.is_drawn |= place.page == page;
+        store_soon();
     });
     on_signal(page, "user-name-changed", [this, page] { page_edited(page); });
     on_signal(page, "usr-msg-todo-changed", [this, page] {

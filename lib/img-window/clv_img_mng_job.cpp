@@ -309,6 +309,7 @@ void clv_img_mng::take_mask(int slot)
             place.in_job = img_page_get_mask(*store, slot, store->entry(slot)).value_or("");
             clv_view_set_save_str(view, place.in_job.c_str(), true);
             place.mask = tool_gen_page_str(clv_view_get_tool_root(view));
+            place.is_drawn = false;
         }
 }
 

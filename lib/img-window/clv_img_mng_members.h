@@ -176,9 +176,10 @@ struct clv_img_mng : status_teller {
     std::string settings; // what the names of its settings begin with
 
     struct view_place {
-        GtkWidget *page;    // a ClvImgView
-        std::string mask;   // the tools on it, when they were shown or stored last
-        std::string in_job; // what the job had of them then
+        GtkWidget *page;       // a ClvImgView
+        std::string mask;      // the tools on it, when they were shown or stored last
+        std::string in_job;    // what the job had of them then
+        bool is_drawn = false; // somebody has changed them since
     };
     std::vector<view_place> views;
     int active = -1; // of the views

@@ -32,15 +32,6 @@ std::string_view tools_in(std::string_view mask)
     return mask.substr(std::min(mask.find("tool "), mask.size()));
 }
 
-// Their places depend on how much of the picture is there yet.
-int count_tools(std::string_view mask)
-{
-    int count = 0;
-    for (size_t at = 0; (at = mask.find("tool ", at)) != mask.npos; ++at)
-        ++count;
-    return count;
-}
-
 // Two pages are built alike: the widget at the same place in the other one.
 GtkWidget *find_same(GtkWidget *from, GtkWidget *to, GtkWidget *wanted)
 {
@@ -118,13 +109,15 @@ bool clv_img_mng::store_page(size_t view)
         clv_img_view_set_stored(place.page, texts);
     }
     const std::string mask = tool_gen_page_str(clv_view_get_tool_root(clv_img_view_get_view(place.page)));
-    if (mask == place.mask || !store->has(shown.seen())) // or another picture is in its place
+    place.is_drawn = place.is_drawn && mask != place.mask; // else it was taken away again
+    if (mask == place.mask || !store->has(shown.seen()))   // or another picture is in its place
         return true;
     if (is_changed(view)) // nobody knows where it would lie now, or what it would take the place of
-        return count_tools(mask) <= count_tools(place.mask);
+        return !place.is_drawn;
     if (img_page_set_mask(*store, shown.slot, shown.version, mask) != 0)
         return false;
     place.mask = place.in_job = mask;
+    place.is_drawn = false;
     return true;
 }
 
@@ -340,7 +333,7 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
                        is_still && before.version == next[view].version && before.slot && is_changed(view),
                    is_other = !is_still || before.version != next[view].version || is_redrawn;
         tool_root &tools = clv_view_get_tool_root(clv_img_view_get_view(place.page));
-        if (is_still && is_other && count_tools(tool_gen_page_str(tools)) > count_tools(place.mask))
+        if (is_still && is_other && place.is_drawn)
             tell_soon(lang_get_string("img_mng", "This page has been changed meanwhile. What was drawn on it "
                                                  "since then has gone: please draw it again."));
         if (is_other)
@@ -350,8 +343,10 @@ void clv_img_mng::show_pages(const std::vector<img_shown> &next)
         clv_img_view_show(place.page, next[view], is_other ? place.in_job : place.mask);
         if (is_redrawn)
             tool_set_save_str(tools, place.in_job.c_str(), true);
-        if (is_other)
+        if (is_other) {
             place.mask = tool_gen_page_str(tools);
+            place.is_drawn = false;
+        }
     }
     if (const int before = std::exchange(active, now); before != now) {
         for (size_t view = 0; view < views.size(); ++view)

@@ -580,6 +580,23 @@ TEST_F(drawn_pages, what_two_draw_on_one_page_covers_it_or_they_are_told)
         EXPECT_EQ(now.pixels[static_cast<size_t>(y * 240 + x)], '\0') << x << ' ' << y;
 }
 
+TEST_F(drawn_pages, who_moves_a_bar_while_a_colleague_draws_is_told_that_it_is_back)
+{
+    ASSERT_EQ(put({{240, 160}}), 1u);
+    settle();
+    clv_img_mng_move_goto(manager, 8);
+    settle();
+    const std::string bar = "size fit=2 w=240 h=160;tool fill x=5 y=10 w=20 h=40 color=#000000;";
+    draw(bar);
+    EXPECT_TRUE(wait_until([&] { return is_covered(8); }));
+    listen();
+    EXPECT_EQ(img_page_set_mask(*img_store_open(folder / "job").store, 8, 0,
+                                bar + "tool fill x=100 y=100 w=9 h=9 color=#000000;"),
+              0);
+    draw("size fit=2 w=240 h=160;tool fill x=37 y=21 w=90 h=30 color=#000000;");
+    EXPECT_TRUE(wait_until([this] { return told.find("draw it again") != told.npos; }));
+}
+
 // A colleague may have locked the file, or the disk has spoilt it.
 TEST_F(drawn_pages, a_page_whose_drawing_cannot_be_loaded_stays_as_it_is_and_in_the_job)
 {
