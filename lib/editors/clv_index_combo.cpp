@@ -1,9 +1,8 @@
 #include "editors/clv_index_combo.h"
 
 #include "editors/clv_index_combo_entry.h"
+#include "foundation/clv_str.h"
 #include "naming/clv_index_list.h"
-
-#include <charconv>
 
 namespace
 {
@@ -21,14 +20,9 @@ struct clv_index_combo {
     std::vector<index_choice> fitting_choices() const
     {
         std::vector<index_choice> all = choices;
-        for (size_t i = 0; data_typ == INDEX_INT && i < all.size(); ++i) {
-            std::string &value = all[i].value;
-            int number;
-            const char *const end = value.data() + value.size();
-            const auto [rest, error] = std::from_chars(value.data(), end, number);
-            if (!value.empty() && (error != std::errc() || rest != end))
+        for (size_t i = 0; data_typ == INDEX_INT && i < all.size(); ++i)
+            if (std::string &value = all[i].value; !value.empty() && !clv_str_get_int(value))
                 value = std::to_string(i + 1);
-        }
         return all;
     }
 

@@ -98,6 +98,14 @@ std::optional<width_height> clv_str_get_width_height(const char *text)
     return size;
 }
 
+std::optional<int> clv_str_get_int(std::string_view text)
+{
+    int number;
+    const char *const all = text.data() + text.size();
+    const auto [end, error] = std::from_chars(text.data(), all, number);
+    return error == std::errc() && end == all ? std::optional(number) : std::nullopt;
+}
+
 double clv_atof(const char *text)
 {
     if (!text || !((*text >= '0' && *text <= '9') || *text == '.'))

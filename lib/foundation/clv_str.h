@@ -31,6 +31,8 @@ struct width_height {
 };
 // "640x480"; nothing when either number is missing.
 std::optional<width_height> clv_str_get_width_height(const char *text);
+// The whole text is a number; nothing when it is none, or too long a one.
+std::optional<int> clv_str_get_int(std::string_view text);
 
 // A number with a point as decimal separator, whatever the user's locale. No sign, no leading blank:
 // such a text reads as 0. Reading stops at the first character that is not part of the number.

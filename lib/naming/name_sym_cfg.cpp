@@ -8,8 +8,6 @@
 #include "foundation/clv_str.h"
 #include "foundation/name_table.h"
 
-#include <charconv>
-
 namespace
 {
 
@@ -91,10 +89,7 @@ std::string name_cfg_text(const kvn_cfg_item &item)
 
 std::optional<int32_t> name_cfg_number(const kvn_cfg_item &item)
 {
-    const std::string text = clv_str_trim(name_cfg_text(item));
-    int32_t number;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
+    return clv_str_get_int(clv_str_trim(name_cfg_text(item)));
 }
 
 int kvn_cfg_values_to_symtab(kvn_cfg &cfg, const char *prefix, name_script &script, unsigned mask)

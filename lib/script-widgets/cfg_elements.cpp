@@ -9,7 +9,6 @@
 #include "script/elements.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdlib>
 #include <memory>
 #include <strings.h>
@@ -53,13 +52,7 @@ void check_length(scr_cfg &cfg)
 }
 
 // Half a number counts while it is typed.
-bool is_int(const std::string &text)
-{
-    int number;
-    const char *end = text.data() + text.size();
-    const auto [rest, error] = std::from_chars(text.data(), end, number);
-    return text.empty() || text == "-" || (error == std::errc() && rest == end);
-}
+bool is_int(const std::string &text) { return text.empty() || text == "-" || clv_str_get_int(text); }
 
 // Pasted lines become one. What a number's item could not keep does not get into its entry.
 void take_text(GtkWidget *row, GtkWidget *entry, GtkWidget *hint)

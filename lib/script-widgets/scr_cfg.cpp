@@ -13,7 +13,6 @@
 #include "script-widgets/scr_cfg_box.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdlib>
 #include <cstring>
 #include <gdk/gdkkeysyms.h>
@@ -29,13 +28,6 @@ int number(const std::string &text)
     const long long value = strtoll(text.c_str(), nullptr, 10);
     return static_cast<int>(
         std::clamp<long long>(value, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
-}
-
-std::optional<int> whole_number(const std::string &text)
-{
-    int number;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
 }
 
 // The remote control's peer shows the value too.
@@ -229,7 +221,7 @@ bool store_value(scr_cfg &cfg, kvn_cfg_item &root)
         stored = item && kvn_cfg_put(*item, type, value) == KVN_CFG_OK && stored;
     };
     const auto set_int = [&](const std::string &id, const std::string &value) {
-        if (cfg.is_index && !value.empty() && !whole_number(value)) // as it was typed
+        if (cfg.is_index && !value.empty() && !clv_str_get_int(value)) // as it was typed
             put(id, KVN_CFG_TYP_STRING, value);
         else
             put(id, KVN_CFG_TYP_INT, int32_t{number(value)});
@@ -401,9 +393,9 @@ void scr_cfg_set_val(GtkWidget *row, const char *value)
 {
     scr_cfg &cfg = scr_cfg_get(row);
     const std::string before = std::exchange(cfg.value, value ? value : "");
-    const auto asked = whole_number(cfg.value);
+    const auto asked = clv_str_get_int(cfg.value);
     show_value(cfg);
-    if (cfg.is_index && cfg.typ == CFG_INT && (!asked || asked != whole_number(cfg.value))) {
+    if (cfg.is_index && cfg.typ == CFG_INT && (!asked || asked != clv_str_get_int(cfg.value))) {
         cfg.value = before; // what the field cannot take makes no other number of it
         return show_value(cfg);
     }

@@ -56,6 +56,13 @@ TEST(clv_str, reads_a_size)
         EXPECT_FALSE(clv_str_get_width_height(text)) << (text ? text : "null");
 }
 
+TEST(clv_str, takes_only_a_whole_text_for_a_number)
+{
+    EXPECT_EQ(clv_str_get_int("-12"), -12);
+    for (const char *text : {"", "-", "12a", "1893/12", " 12", "99999999999"})
+        EXPECT_FALSE(clv_str_get_int(text)) << text;
+}
+
 TEST(clv_str, dumps_bytes)
 {
     EXPECT_EQ(hex_dump_byte_line("0123456789ABCDEFG"), "30 31 32 33 34 35 36 37 - 38 39 41 42 43 44 45 46");
