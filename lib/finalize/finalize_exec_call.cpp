@@ -207,8 +207,8 @@ int run::begin_call(const finalize_call &call, bool is_plain)
         return 0;
     std::vector<std::string> files = call.arguments;
     files.insert(files.end(), call.outputs.begin(), call.outputs.end());
-    return page_.is_beside_others() ? journal_.begin_beside(files)
-                                    : journal_.begin_beside(files, call.outputs);
+    // What a page beside others writes over is its own: the work of each is looked through before it begins.
+    return journal_.begin_beside(files, page_.is_beside_others() ? std::vector<std::string>() : call.outputs);
 }
 
 // What the program reads besides the pages, and its command line.

@@ -126,6 +126,28 @@ std::optional<recovery> recovery_of(const std::string &picture, int type, const 
     return recovery{pixels, pnm, pnm};
 }
 
+// `pages`: those of the job, or some of them.
+finalize_drawn drawn_among(file_list &pages, const img_store &job, int images, const std::stop_token &stop)
+{
+    finalize_drawn drawn;
+    int position = 0;
+    file_list_foreach(pages, 0, [&](int slot, const std::string &data) {
+        auto entry = img_list_record<img_list_entry>(data);
+        ++position;
+        if (!select_page(entry, images) || entry.flags & PLACEHOLDER_PRESENT)
+            return int(stop.stop_requested());
+        const auto drawing = img_page_get_mask(job, slot, entry);
+        if (!drawing || img_page_mask_changes(*drawing)) {
+            drawn.slots.push_back(slot);
+            drawn.positions.push_back(position);
+            if (!drawing)
+                drawn.unknown.push_back(position);
+        }
+        return int(stop.stop_requested());
+    });
+    return drawn;
+}
+
 } // namespace
 
 finalize_pages finalize_select_pages(const std::string &capture_path, int images)
@@ -172,27 +194,8 @@ bool finalize_has_pages(const std::string &capture_path, int images)
 
 finalize_drawn finalize_drawn_pages(const std::string &capture_path, int images, const std::stop_token &stop)
 {
-    finalize_drawn drawn;
     const auto list = file_list_open(kvn_gen_file_list_path(capture_path.c_str()).c_str());
-    if (!list)
-        return drawn;
-    const img_store store(capture_path, "", list);
-    int position = 0;
-    file_list_foreach(*list, 0, [&](int slot, const std::string &data) {
-        auto entry = img_list_record<img_list_entry>(data);
-        ++position;
-        if (!select_page(entry, images) || entry.flags & PLACEHOLDER_PRESENT)
-            return int(stop.stop_requested());
-        const auto drawing = img_page_get_mask(store, slot, entry);
-        if (!drawing || img_page_mask_changes(*drawing)) {
-            drawn.slots.push_back(slot);
-            drawn.positions.push_back(position);
-            if (!drawing)
-                drawn.unknown.push_back(position);
-        }
-        return int(stop.stop_requested());
-    });
-    return drawn;
+    return list ? drawn_among(*list, img_store(capture_path, "", list), images, stop) : finalize_drawn();
 }
 
 bool finalize_pages_changed(file_list &pages, const std::string &capture_path, int without_drawing,
@@ -223,16 +226,9 @@ bool finalize_pages_changed(file_list &pages, const std::string &capture_path, i
     lock.release();
     const char *why = lang_get_string("finalize", "it was deleted or replaced meanwhile");
     if (!changed) {
-        const img_store store(capture_path, "", now);
-        position = 0;
-        file_list_foreach(pages, 0, [&](int slot, const std::string &data) {
-            const auto entry = img_list_record<img_list_entry>(data);
-            const auto drawing = entry.flags & IMAGE_PRESENT ? img_page_get_mask(store, slot, entry) : "";
-            ++position;
-            if ((!drawing || img_page_mask_changes(*drawing)) && --without_drawing < 0)
-                changed = position;
-            return changed;
-        });
+        const finalize_drawn drawn = drawn_among(pages, img_store(capture_path, "", now), ALL_IMAGES, {});
+        const auto known = static_cast<size_t>(without_drawing);
+        changed = drawn.positions.size() > known ? drawn.positions[known] : 0;
         why = lang_get_string("finalize", "something was drawn on it meanwhile");
     }
     if (changed && control.explain)
