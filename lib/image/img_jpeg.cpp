@@ -271,7 +271,7 @@ bool jpeg_read_picture(FILE *file, const std::function<void(std::string_view)> &
     return false;
 }
 
-bool jpeg_is_whole(const std::string &data)
+bool jpeg_data_is_whole(const std::string &data)
 {
     const std::unique_ptr<FILE, int (*)(FILE *)> file(
         fmemopen(const_cast<char *>(data.data()), data.size(), "rb"), fclose);

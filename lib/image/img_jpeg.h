@@ -15,4 +15,4 @@ inline const std::string JPEG_RGB_MARK("\xff\xee\0\x0e"
 // mark: telephones write films and further pictures behind it. False: it breaks off, or a part of the file
 // was lost or written over. Nothing is decoded unless it looks like that: a wrong bit stays unnoticed.
 bool jpeg_read_picture(FILE *file, const std::function<void(std::string_view block)> &take);
-bool jpeg_is_whole(const std::string &data); // the same
+bool jpeg_data_is_whole(const std::string &data); // the same

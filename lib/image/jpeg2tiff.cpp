@@ -161,7 +161,7 @@ std::string recode(const std::string &jpeg)
 tiffassemble_result jpeg2tiff(const std::string &jpeg, const char *name, TIFF *out, bool white_is_zero)
 try {
     jpeg_file file = read_segments(jpeg);
-    if (!jpeg_is_whole(jpeg))
+    if (!jpeg_data_is_whole(jpeg))
         refuse("damaged data");
     if (file.samples != 1 && file.samples != 3)
         refuse("wrong colorspace");

@@ -65,7 +65,7 @@ void write_file(const open_page &in, const pdf_page &page, FILE *rest)
 
 void write_data(const open_page &in, const pdf_page &page, const std::string &data)
 {
-    if (page.filter == PDF_DCT && !jpeg_is_whole(data))
+    if (page.filter == PDF_DCT && !jpeg_data_is_whole(data))
         fail("ERROR: damaged JPEG data");
     pdfassemble_new_page(in.pdf, page);
     pdfassemble_write_data(in.pdf, data.data(), data.size());

@@ -77,6 +77,14 @@ protected:
     {
         return img_page_mask_changes(img_page_get_mask(*store(), slot, store()->entry(slot)).value_or(""));
     }
+    // The eighth, of 240 x 160 dots.
+    void show_new_page()
+    {
+        ASSERT_EQ(put({{240, 160}}), 1u);
+        settle();
+        clv_img_mng_move_goto(manager, 8);
+        settle();
+    }
     int at_slot() const { return file_list_nth(*store()->list, at()); }
     void do_tool(const char *tool) const
     {
@@ -205,10 +213,7 @@ TEST_F(drawn_pages, the_file_shows_what_the_screen_showed)
 
 TEST_F(drawn_pages, a_page_full_of_names_is_covered_to_the_last_one)
 {
-    ASSERT_EQ(put({{240, 160}}), 1u);
-    settle();
-    clv_img_mng_move_goto(manager, 8);
-    settle();
+    show_new_page();
     std::string bars = "size fit=2 w=240 h=160;";
     for (int y = 0; y < 160; ++y)
         bars += "tool fill x=0 y=" + std::to_string(y) + " w=240 h=1 color=#000000;";
@@ -347,10 +352,7 @@ TEST_F(drawn_pages, papers_are_cut_out_alike_however_the_page_lies)
 
 TEST_F(drawn_pages, what_finalize_cannot_apply_is_told_by_it_alone)
 {
-    ASSERT_EQ(put({{240, 160}}), 1u);
-    settle();
-    clv_img_mng_move_goto(manager, 8);
-    settle();
+    show_new_page();
     draw("size fit=2 w=240 h=160;tool fill x=37 y=21 w=90 h=30 color=#000000;");
     settle();
     std::ofstream(picture_file(at_slot())) << "a broken picture";
@@ -367,10 +369,7 @@ TEST_F(drawn_pages, what_finalize_cannot_apply_is_told_by_it_alone)
 
 TEST_F(drawn_pages, no_page_leaves_without_what_covers_it_unless_somebody_wants_that)
 {
-    ASSERT_EQ(put({{240, 160}}), 1u);
-    settle();
-    clv_img_mng_move_goto(manager, 8);
-    settle();
+    show_new_page();
     draw("size fit=2 w=240 h=160;tool fill x=37 y=21 w=90 h=30 color=#000000;");
     for (const char *const signal : {"signal-img-mng-save", "signal-img-mng-save-support",
                                      "signal-img-mng-external-viewer", "signal-img-mng-print"}) {
@@ -464,10 +463,7 @@ TEST_F(drawn_pages, who_takes_a_change_back_is_asked_before_what_he_has_covered_
 
 TEST_F(drawn_pages, who_saves_a_page_that_becomes_two_hears_that_each_is_saved_by_itself)
 {
-    ASSERT_EQ(put({{240, 160}}), 1u);
-    settle();
-    clv_img_mng_move_goto(manager, 8);
-    settle();
+    show_new_page();
     draw("size fit=2 w=240 h=160;tool vsplit x=101;");
     listen();
     const user applies([](GtkWidget *question) {
@@ -483,10 +479,7 @@ TEST_F(drawn_pages, who_saves_a_page_that_becomes_two_hears_that_each_is_saved_b
 // Also when the program is killed, or somebody else finalizes the job.
 TEST_F(drawn_pages, what_is_drawn_is_in_the_job_before_its_page_is_left)
 {
-    ASSERT_EQ(put({{240, 160}}), 1u);
-    settle();
-    clv_img_mng_move_goto(manager, 8);
-    settle();
+    show_new_page();
     for (const char *const tools : {"tool fill x=37 y=21 w=90 h=30 color=#000000;", ""}) {
         draw(tools);
         EXPECT_TRUE(wait_until([&] { return is_covered(8) == (*tools != 0); }));
@@ -496,10 +489,7 @@ TEST_F(drawn_pages, what_is_drawn_is_in_the_job_before_its_page_is_left)
 // Or finalize would find nothing that covers the name.
 TEST_F(drawn_pages, a_page_is_not_left_whose_drawing_cannot_be_stored)
 {
-    ASSERT_EQ(put({{240, 160}}), 1u);
-    settle();
-    clv_img_mng_move_goto(manager, 8);
-    settle();
+    show_new_page();
     const std::string drawings =
         img_put_place(store()->paths, PUT_VIRTUAL_RESCAN_FILE, img_mng_gen_file_id(8));
     std::filesystem::create_directory(drawings); // a disk that takes nothing any more
@@ -516,10 +506,7 @@ TEST_F(drawn_pages, a_page_is_not_left_whose_drawing_cannot_be_stored)
 // Two programs have the job open.
 TEST_F(drawn_pages, what_a_colleague_has_changed_is_not_changed_once_more)
 {
-    ASSERT_EQ(put({{240, 160}}), 1u);
-    settle();
-    clv_img_mng_move_goto(manager, 8);
-    settle();
+    show_new_page();
     const gray scanned = load(8);
     draw("size fit=2 w=240 h=160;tool rect x=100 y=5 w=120 h=77;");
     EXPECT_TRUE(wait_until([&] { return is_covered(8); }));
@@ -535,10 +522,7 @@ TEST_F(drawn_pages, what_a_colleague_has_changed_is_not_changed_once_more)
 
 TEST_F(drawn_pages, what_is_drawn_while_a_colleague_turns_the_page_is_not_lost)
 {
-    ASSERT_EQ(put({{240, 160}}), 1u);
-    settle();
-    clv_img_mng_move_goto(manager, 8);
-    settle();
+    show_new_page();
     const auto other = img_store_open(folder / "job").store;
     virtual_rescan turns{.slot = 8};
     drx_scan_par_add_par_str(turns.list, "rotation_mult:1+rotation:90", 0);
@@ -558,10 +542,7 @@ TEST_F(drawn_pages, what_is_drawn_while_a_colleague_turns_the_page_is_not_lost)
 
 TEST_F(drawn_pages, what_two_draw_on_one_page_covers_it_or_they_are_told)
 {
-    ASSERT_EQ(put({{240, 160}}), 1u);
-    settle();
-    clv_img_mng_move_goto(manager, 8);
-    settle();
+    show_new_page();
     const std::string his = "size fit=2 w=240 h=160;tool fill x=5 y=10 w=20 h=40 color=#000000;";
     const auto other = img_store_open(folder / "job").store;
     EXPECT_EQ(img_page_set_mask(*other, 8, 0, his), 0);
@@ -582,10 +563,7 @@ TEST_F(drawn_pages, what_two_draw_on_one_page_covers_it_or_they_are_told)
 
 TEST_F(drawn_pages, who_moves_a_bar_while_a_colleague_draws_is_told_that_it_is_back)
 {
-    ASSERT_EQ(put({{240, 160}}), 1u);
-    settle();
-    clv_img_mng_move_goto(manager, 8);
-    settle();
+    show_new_page();
     const std::string bar = "size fit=2 w=240 h=160;tool fill x=5 y=10 w=20 h=40 color=#000000;";
     draw(bar);
     EXPECT_TRUE(wait_until([&] { return is_covered(8); }));
@@ -600,10 +578,7 @@ TEST_F(drawn_pages, who_moves_a_bar_while_a_colleague_draws_is_told_that_it_is_b
 // A colleague may have locked the file, or the disk has spoilt it.
 TEST_F(drawn_pages, a_page_whose_drawing_cannot_be_loaded_stays_as_it_is_and_in_the_job)
 {
-    ASSERT_EQ(put({{240, 160}}), 1u);
-    settle();
-    clv_img_mng_move_goto(manager, 8);
-    settle();
+    show_new_page();
     draw("size fit=2 w=240 h=160;tool fill x=37 y=21 w=90 h=30 color=#000000;");
     do_tool("rot90");
     do_tool("rot90");
@@ -651,10 +626,7 @@ TEST_F(drawn_pages, a_page_whose_drawing_cannot_be_loaded_stays_as_it_is_and_in_
 
 TEST_F(drawn_pages, a_page_that_is_uncovered_while_its_file_gets_a_name_is_not_saved)
 {
-    ASSERT_EQ(put({{240, 160}}), 1u);
-    settle();
-    clv_img_mng_move_goto(manager, 8);
-    settle();
+    show_new_page();
     draw("size fit=2 w=240 h=160;tool fill x=37 y=21 w=90 h=30 color=#000000;");
     do_tool("apply");
     listen();
@@ -669,10 +641,7 @@ TEST_F(drawn_pages, a_page_that_is_uncovered_while_its_file_gets_a_name_is_not_s
 
 TEST_F(drawn_pages, a_picture_that_came_during_the_question_does_not_leave_for_the_one_before)
 {
-    ASSERT_EQ(put({{240, 160}}), 1u);
-    settle();
-    clv_img_mng_move_goto(manager, 8);
-    settle();
+    show_new_page();
     draw("size fit=2 w=240 h=160;tool fill x=37 y=21 w=90 h=30 color=#000000;");
     listen();
     bool names_a_file = false;
