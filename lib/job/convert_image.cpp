@@ -8,6 +8,7 @@
 #include "foundation/clv_str.h"
 #include "foundation/log.h"
 #include "foundation/name_table.h"
+#include "image/img_type.h"
 #include "image/magick.h"
 #include "job/page_picture.h"
 #include "platform/replace_file.h"
@@ -330,7 +331,9 @@ void write_image_info(const job &wanted)
         keys.set("samples_per_pixel", channels.all);
     }
     keys.set("format", magick_format(image));
-    keys.set("ext", clv_split_ext(wanted.output()));
+    keys.set("ext", std::filesystem::path(wanted.output()).has_extension()
+                        ? clv_split_ext(wanted.output())
+                        : clv_get_img_ext(clv_read_img_format(wanted.input().c_str()))); // a page of a job
     double x = 0, y = 0;
     magick_check(image, MagickGetImageResolution(page, &x, &y));
     int unit = MagickGetImageUnits(page);

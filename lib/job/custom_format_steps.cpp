@@ -281,7 +281,9 @@ void custom_format_steps::write_info(const std::string &picture, const std::stri
 {
     custom_command command = info_command("write_custom_info_cmd");
     command.options("-info");
-    if (!multi_page_) { // else the page has no name of its own
+    if (multi_page_) { // the page has no name of its own, and its texts come before the document
+        command.options("-checksum " + set["checksum"]);
+    } else {
         command.options("-image-name").argument("", script.name("name"));
         command.options("-image-full-path").argument("", script.name("full_path"));
     }

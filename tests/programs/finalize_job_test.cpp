@@ -1198,6 +1198,27 @@ TEST_F(finalize_job, checksum_files_go_with_the_pictures_that_they_are_true_of)
     }
 }
 
+TEST_F(finalize_job, texts_know_pages_that_get_no_file_of_their_own)
+{
+    std::filesystem::create_directory(folder / "image-formats");
+    const std::map<std::string, std::string> formats = {
+        {"list", "fileformat:none+trace_log:on"}, // of the pages as other formats call them
+        {"deed", "fileformat:tiff+multi_page:yes+checksum:md5+text_file:on+"
+                 "text_file_entry:%s(deed_checksum_algorithm) %s(deed_checksum)"}};
+    for (const auto &[name, settings] : formats)
+        ASSERT_EQ(custom_magick_save_format((folder / ("image-formats/" + name + ".image-format")).c_str(),
+                                            {.settings = settings.c_str(), .prefix = name}),
+                  0);
+    ASSERT_EQ(clv_image_files_load(files, folder.path()), 0);
+    activate({"list", "deed"});
+    build();
+    make_pages(2);
+    ASSERT_EQ(clv_finalize_job(job().c_str(), 0, true), FINALIZE_JOB_QUEUED);
+    ASSERT_EQ(finalize(), FINALIZE_STATUS_READY) << logs();
+    EXPECT_EQ(read_text(home / "out/Deeds/Deeds.idx"), "Deeds-0001.jpg\nDeeds-0002.jpg\n");
+    EXPECT_THAT(read_text(home / "out/Deeds/Deeds-0002.txt"), testing::ContainsRegex("^MD5 [0-9a-f]{32}$"));
+}
+
 // As when it is killed between the two, and given up.
 TEST_F(finalize_job, a_document_stays_as_long_as_there_is_no_checksum_of_the_new_one)
 {
