@@ -487,6 +487,9 @@ int run::start_script()
     script_->process_owner = job_.capture_path;
     name_symtab_add_put_val(script_->symtab, "capture_path", job_.capture_path);
     name_symtab_add_put_val(script_->symtab, "capture_path_tmp", gen_path({head_.kvn_tmp_dir, job_.job_id}));
+    // Others may be logged in by now.
+    name_symtab_add_put_val(script_->symtab, "finalize_user", job_.finalize_user);
+    name_symtab_add_put_val(script_->symtab, "kvn_finalize_user", job_.kvn_finalize_user);
     if (head_.active_finalize_programs)
         name_symtab_add_put_val(script_->symtab, "__var_active_finalize_programs__",
                                 *head_.active_finalize_programs);
@@ -587,6 +590,10 @@ int run::set_position(finalize_command &command)
     if (int error = finalize_misc_read_info_and_index_file(script_.get(), job_.job_id.c_str(),
                                                            command.source.c_str(), &log_))
         return error;
+    const std::string metadata = gen_path({work_directory(), "info", command.source + ".xmp"});
+    name_symtab_add_put_val(script_->symtab, "meta_data_file", metadata);
+    name_symtab_add_put_val(script_->symtab, "meta_data_string",
+                            clv_read_file(metadata.c_str()).value_or(""));
     return run_function("__func_finalize_exec_cmds__", {.image_pos = page_.position, .images = head_.images});
 }
 

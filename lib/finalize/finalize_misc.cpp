@@ -8,6 +8,9 @@
 #include "job/convert_image_vars.h"
 #include "naming/name_image_info.h"
 #include "naming/name_sym_cfg.h"
+#include "scan/usr_msg.h"
+
+#include <utility>
 
 namespace
 {
@@ -37,7 +40,17 @@ int finalize_misc_read_info_and_index_file(name_script *script, const char *job_
     if (!script || !image || name_get_image_info(*script, image, job_id) != 0)
         return report(log, FINALIZE_ERR_INFO_FILE, "Unable to read info file");
     script->image_src = image;
-    name_page_indexe_read_result(*script, image);
+    name_page_indexe_read_result(*script, image); // not every page has some
+    const std::string &capture = script->capture_path;
+    const std::pair<const char *, std::string> texts[] = {
+        {"file_id", image},
+        {"preview_src", gen_path({capture, "previews", image})},
+        {"thumbnail_src", gen_path({capture, "thumbnails", image})},
+        {"usr_msg_history", clv_usr_msg_read_history(capture, image).value_or("no-img-msg-available")},
+        {"xml_usr_msg_history", clv_usr_msg_read_history_xml(capture, image)},
+    };
+    for (const auto &[name, text] : texts)
+        name_symtab_add_put_val(script->symtab, name, text);
     return 0;
 }
 

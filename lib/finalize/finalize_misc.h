@@ -4,7 +4,8 @@
 
 // What is known of a page, into the variables of the job's naming script. `log`: the job's own; null: none.
 
-// Its info file and what the operator entered for it. 0, or FINALIZE_ERR_INFO_FILE.
+// Its info file, what the operators entered for it and wrote at it, and where its files lie. 0, or
+// FINALIZE_ERR_INFO_FILE.
 int finalize_misc_read_info_and_index_file(name_script *script, const char *job_id, const char *image,
                                            clv_log *log);
 

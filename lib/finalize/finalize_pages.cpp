@@ -2,6 +2,7 @@
 
 #include "config/kvn_cfg_job_dir.h"
 #include "finalize/finalize_err.h"
+#include "finalize/finalize_misc.h"
 #include "foundation/clv_lock.h"
 #include "foundation/clv_path.h"
 #include "foundation/lang.h"
@@ -16,7 +17,6 @@
 #include "scan/file_list.h"
 #include "scan/file_list_files.h"
 #include "scan/img_msg.h"
-#include "scan/usr_msg.h"
 
 #include <algorithm>
 #include <optional>
@@ -245,12 +245,11 @@ int finalize_set_page(name_script &script, const finalize_page_place &place, con
 {
     const std::string image = img_list_text(entry.image), &capture = place.capture_path;
     img_msg_rem(capture, image); // those of the last finalize
-    script.image_src = image;
     script.has_image_msg = false;
     script.image_msg_count = 0;
-    if (name_get_image_info(script, image.c_str(), place.job_id.c_str()) != 0)
-        return FINALIZE_ERR_INFO_FILE;
-    name_page_indexe_read_result(script, image); // not every page has some
+    if (int error =
+            finalize_misc_read_info_and_index_file(&script, place.job_id.c_str(), image.c_str(), nullptr))
+        return error;
 
     auto set = [&](const char *name, const name_new_value &value) {
         name_symtab_add_put_val(script.symtab, name, value);
@@ -260,19 +259,12 @@ int finalize_set_page(name_script &script, const finalize_page_place &place, con
             set(name, clv_get_img_ext(type));
     };
     const std::string source = gen_path({capture, finalize_image_folder(place, entry), image});
-    const std::string preview = gen_path({capture, "previews", image});
-    set("file_id", image);
     set("image_src", source);
-    set("preview_src", preview);
-    set("thumbnail_src", gen_path({capture, "thumbnails", image}));
-    set("info_src", gen_path({capture, "info", image}));
     set("custom_info_src", gen_path({place.work_dir, "info", image}) + ".custom-info");
     set("__vr_tmp_path__", gen_path({place.work_dir, "recover", image}));
     const int type = clv_read_img_format(source.c_str());
     set_extension("image_ext", type);
-    set_extension("preview_ext", clv_read_img_format(preview.c_str()));
-    set("usr_msg_history", clv_usr_msg_read_history(capture, image).value_or("no-img-msg-available"));
-    set("xml_usr_msg_history", clv_usr_msg_read_history_xml(capture, image));
+    set_extension("preview_ext", clv_read_img_format(gen_path({capture, "previews", image}).c_str()));
 
     const name_sym *settings = name_symtab_get(script.symtab, "settings"),
                    *format = name_symtab_get(script.symtab, "fileformat");

@@ -13,6 +13,7 @@
 #include "platform/replace_file.h"
 #include "scan/file_list.h"
 #include "scan/img_list.h"
+#include "scan/usr_msg.h"
 #include "temp_folder.h"
 
 #include <chrono>
@@ -873,12 +874,15 @@ TEST_F(finalize_exec_test, pages_and_their_texts)
     std::filesystem::create_directories(folder / "c/info/0000");
     folder.file("c/job/job-dir-info",
                 "version=1\ngroup \"JobDirInfo\" { string ActiveTemplate \"default\" }\n");
-    folder.file("c/job/default/num-script",
-                "function __func_text_entry__ { sprintf(__var_text_entry__, \"%d of %d %s\", image_pos, "
-                "images, user_name); }\n"
-                "function __make__ { printf_file(info_tmp, \"made %s\", user_name); }\n"
-                "function __func_finalize_exec_cmds__ { printf_file(\"" +
-                    folder / "at" + "\", \"%d %s\", image_pos, user_name); }\n");
+    folder.file(
+        "c/job/default/num-script",
+        "function __func_text_entry__ { sprintf(__var_text_entry__, \"%d of %d %s\", image_pos, "
+        "images, user_name); }\n"
+        "function __func_trace_log_entry__ { sprintf(__var_trace_log_entry__, \"%s|%s|%s|%s\", file_id, "
+        "kvn_finalize_user, usr_msg_history, meta_data_string); }\n"
+        "function __make__ { printf_file(info_tmp, \"made %s\", user_name); }\n"
+        "function __func_finalize_exec_cmds__ { printf_file(\"" +
+            folder / "at" + "\", \"%d %s\", image_pos, user_name); }\n");
     auto list =
         file_list_create((folder / "c/file-list-dup").c_str(), sizeof(img_list_head), sizeof(img_list_entry));
     file_list_set_head_data(*list, img_list_data(img_list_head{}));
@@ -888,14 +892,21 @@ TEST_F(finalize_exec_test, pages_and_their_texts)
         img_list_entry entry = {};
         id.copy(entry.image, sizeof entry.image);
         const std::string n = std::to_string(file_list_append(*list, img_list_data(entry)));
-        std::filesystem::create_directories(folder / "c/images/0000");
+        for (const char *directory : {"c/images/0000", "t/7/info/0000"})
+            std::filesystem::create_directories(folder / directory);
         folder.file("c/images/" + id, "page " + n);
         folder.file("c/info/" + id, "version=2\nstring user_name \"user" + n + "\"\n");
+        folder.file("t/7/info/" + id + ".xmp", "metadata " + n);
+        clv_usr_msg_add(clv_usr_msg_create_file(folder / "c", id), "note " + n, "anna");
         body += "srcid \"" + id + "\" position " + std::to_string(i - 1) + " copy_image \"images\" \"p" + n +
-                "\" " + n + (i < 3 ? " create_text_file \"@/o/t" + n + "\"\n" : "\n");
+                "\" " + n;
+        if (i < 3)
+            body += " create_text_file \"@/o/t" + n + "\" create_trace_log \"\" entry \"@/o/l" + n + "\"\n";
     }
     list = nullptr;
     commands(body + "copy \"@/last\" \"@/o/last\" finish \"file-list-dup\" eof");
+    std::string asked = text("7.finalize-job");
+    folder.file("7.finalize-job", asked.insert(asked.find("\" int DeleteJob"), "berta"));
     std::string file = text("c/finalize.job");
     file.replace(file.find("delete_only"), 11, "images 2");
     folder.file("c/finalize.job", file);
@@ -905,6 +916,7 @@ TEST_F(finalize_exec_test, pages_and_their_texts)
     EXPECT_EQ(text("o/t1"), "1 of 2 user1");
     EXPECT_EQ(text("o/t2"), "2 of 2 user2");
     EXPECT_EQ(text("at"), "2 user3") << "also where no command asks for values";
+    EXPECT_THAT(text("o/l2"), testing::MatchesRegex("0000/0002\\|berta\\|.*note 2.*\\|metadata 2\n"));
     auto flags = [&] {
         return img_list_record<img_list_head>(
                    file_list_get_head_data(*file_list_open((folder / "c/file-list-dup").c_str())))
