@@ -107,20 +107,13 @@ Value read(const std::stop_token &stop, page_file from, const char *variable, Va
     });
 }
 
-constexpr struct {
-    const char *name;
-    std::string img_page_texts::*text;
-} TYPED_TEXTS[] = {{"user_name", &img_page_texts::user_name},
-                   {"user_text", &img_page_texts::user_text},
-                   {"masking_name", &img_page_texts::masking_name}};
-
 // `text`: nothing, for a number.
 int set_info(const std::stop_token &stop, const char *variable, const std::optional<std::string> &text)
 {
     return when_img_mng_idle(stop, [=, name = std::string(variable)](clv_img_mng &self) {
-        const auto known = std::ranges::find(TYPED_TEXTS, name, [](const auto &row) { return row.name; });
+        const auto known = std::ranges::find(IMG_PAGE_TEXTS, name, [](const auto &row) { return row.id; });
         const int slot = self.current().slot;
-        if (known == std::end(TYPED_TEXTS) || !slot)
+        if (known == std::end(IMG_PAGE_TEXTS) || !slot)
             return refuse(self, name, stop);
         if (!text)
             return 0;

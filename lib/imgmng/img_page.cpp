@@ -28,12 +28,6 @@ namespace
 
 constexpr char CHANGES[] = "page-changes"; // the file that counts them, in the capture directory
 constexpr char AFTER_SCAN_MASK[] = "ImgMng.AfterScanMaskName", MASKS[] = "RedoList", PARTS[] = "Parts";
-constexpr struct {
-    const char *id;
-    std::string img_page_texts::*text;
-} TEXTS[] = {{"user_name", &img_page_texts::user_name},
-             {"user_text", &img_page_texts::user_text},
-             {"masking_name", &img_page_texts::masking_name}};
 
 std::string file_of(const img_store &store, int slot, const img_list_entry &entry, int typ)
 {
@@ -144,7 +138,7 @@ int img_page_set_texts(const img_store &store, int slot, const img_page_texts &t
                        const std::optional<img_page_texts> &before)
 {
     std::vector<std::pair<std::string, std::string>> changed;
-    for (const auto &[id, text] : TEXTS)
+    for (const auto &[id, text] : IMG_PAGE_TEXTS)
         if (!before || texts.*text != (*before).*text)
             changed.emplace_back(id, texts.*text);
     return write(file_of(store, slot, PUT_INFO), changed);
@@ -155,7 +149,7 @@ std::string img_page_with_texts(const std::string &info_file, const img_page_tex
     const auto cfg = clv_exists(info_file.c_str()) ? kvn_cfg_read(info_file.c_str()) : kvn_cfg_from_mem("");
     if (!cfg)
         return {};
-    for (const auto &[id, text] : TEXTS)
+    for (const auto &[id, text] : IMG_PAGE_TEXTS)
         kvn_cfg_id_set_str(cfg->root, id, (texts.*text).c_str());
     return kvn_cfg_write_text(*cfg);
 }

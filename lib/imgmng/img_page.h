@@ -27,6 +27,12 @@ struct img_page_texts {
 
     bool operator==(const img_page_texts &) const = default;
 };
+inline constexpr struct {
+    const char *id; // in the page's info file, and for scripts
+    std::string img_page_texts::*text;
+} IMG_PAGE_TEXTS[] = {{"user_name", &img_page_texts::user_name},
+                      {"user_text", &img_page_texts::user_text},
+                      {"masking_name", &img_page_texts::masking_name}};
 img_page_texts img_page_get_texts(const img_store &store, int slot);
 img_page_texts img_page_read_texts(const std::string &info_file); // also of an earlier version
 // `before`: what they were for whoever changes them. The others stay as they are by now.
